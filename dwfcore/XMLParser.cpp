@@ -1,0 +1,179 @@
+#include "dwfcore/XMLParser.h"
+
+#include <expat.h>
+
+#include <algorithm>
+#include <exception>
+#include <utility>
+
+#include "dwfcore/String.h"
+#include "dwfcore/limits.h"
+
+namespace DWFCore {
+namespace {
+
+constexpr size_t kBlockBytes = 16384;
+constexpr const char* kParseDocument = "DWFCore::DWFXMLParser::parseDocument";
+
+bool startsAsUTF16(std::string_view document) {
+    const std::string_view start = document.substr(0, 2);
+    return start == "\xFF\xFE" || start == "\xFE\xFF" || (start.size() == 2 && start.find('\0') != start.npos);
+}
+
+}  // namespace
+
+// The parse of one document.
+class DWFXMLParser::Session {
+public:
+    explicit Session(DWFXMLCallback& callback) : m_callback(callback) {
+        if (!m_expat) throw DWFMemoryException(u"Failed to allocate work buffer");
+        XML_SetUserData(m_expat, this);
+        XML_SetElementHandler(m_expat, guarded<&Session::startElement>, guarded<&Session::endElement>);
+        XML_SetCharacterDataHandler(m_expat, guarded<&Session::characterData>);
+        XML_SetStartDoctypeDeclHandler(m_expat, guarded<&Session::doctype>);
+    }
+    Session(const Session&) = delete;
+    Session& operator=(const Session&) = delete;
+    ~Session() { XML_ParserFree(m_expat); }
+
+    // Whether Expat is on the stack, so that the session must not be destroyed.
+    bool notifying() const { return m_notifying; }
+
+    // True at the end of the document, false when a notification asked to stop.
+    bool run(DWFInputStream& stream) {
+        if (state() == XML_SUSPENDED) check(XML_ResumeParser(m_expat));
+        while (state() == XML_INITIALIZED || state() == XML_PARSING) feed(stream);
+        return state() == XML_FINISHED;
+    }
+
+    void suspend() {
+        constexpr const char* kStopParser = "DWFCore::DWFXMLParser::stopParser";
+        if (state() == XML_INITIALIZED) throw DWFIllegalStateException(u"The parser is not running", kStopParser);
+        if (XML_StopParser(m_expat, XML_TRUE) == XML_STATUS_ERROR) throwExpatError(kStopParser);
+    }
+
+private:
+    XML_Parsing state() const {
+        XML_ParsingStatus status;
+        XML_GetParsingStatus(m_expat, &status);
+        return status.parsing;
+    }
+
+    // Expat scans an unfinished tag anew with every block. Blocks as large as that tag keep the total linear.
+    size_t nextBlockBytes() {
+        m_parsedBytes = std::max<int64_t>(m_parsedBytes, XML_GetCurrentByteIndex(m_expat));
+        const size_t unfinished = m_fedBytes - m_parsedBytes;
+        if (unfinished >= limits::kMaxXMLTokenBytes) throw DWFIOException(atLine("tag is too large"), kParseDocument);
+        return std::max(kBlockBytes, std::min(unfinished, limits::kMaxXMLTokenBytes - unfinished));
+    }
+
+    void feed(DWFInputStream& stream) {
+        const size_t wanted = nextBlockBytes();
+        auto* block = static_cast<char*>(XML_GetBuffer(m_expat, int(wanted + 1)));
+        if (!block) throwExpatError(kParseDocument);
+
+        // A document may end in a zero byte. Only the next read tells whether a block's last byte is that one.
+        const size_t heldBack = std::exchange(m_zeroHeldBack, false);
+        block[0] = 0;
+        const size_t arrived = readFully(stream, block + heldBack, wanted);
+        size_t count = arrived ? heldBack + arrived : 0;
+        if (m_fedBytes == 0) m_utf16 = startsAsUTF16({block, count});
+        m_zeroHeldBack = count > 0 && block[count - 1] == 0 && !m_utf16;
+        count -= m_zeroHeldBack;
+
+        m_fedBytes += count;
+        check(XML_ParseBuffer(m_expat, int(count), arrived == 0));
+    }
+
+    void check(XML_Status status) const {
+        if (m_failure) std::rethrow_exception(m_failure);
+        if (status == XML_STATUS_ERROR) throwExpatError(kParseDocument);
+    }
+
+    DWFString atLine(const std::string& message) const {
+        return message + " [line: " + std::to_string(XML_GetCurrentLineNumber(m_expat)) + "]";
+    }
+
+    [[noreturn]] void throwExpatError(const char* function) const {
+        const XML_Error error = XML_GetErrorCode(m_expat);
+        const DWFString message = atLine(XML_ErrorString(error));
+        if (error == XML_ERROR_DUPLICATE_ATTRIBUTE) throw DWFXMLDuplicateAttributeException(message, function);
+        throw DWFIOException(message, function);
+    }
+
+    // Expat is C: an exception waits in m_failure until Expat has returned.
+    template <auto Handler, class... Arguments>
+    static void guarded(void* userData, Arguments... arguments) {
+        Session& session = *static_cast<Session*>(userData);
+        if (session.m_failure) return;
+        session.m_notifying = true;
+        try {
+            (session.*Handler)(arguments...);
+        } catch (...) {
+            session.m_failure = std::current_exception();
+            XML_StopParser(session.m_expat, XML_FALSE);
+        }
+        session.m_notifying = false;
+    }
+
+    void startElement(const char* name, const char** attributes) {
+        if (++m_depth > limits::kMaxXMLDepth)
+            throw DWFUnexpectedException(atLine("elements are nested too deeply"), kParseDocument);
+        m_callback.notifyStartElement(name, attributes);
+    }
+
+    void endElement(const char* name) {
+        --m_depth;
+        m_callback.notifyEndElement(name);
+    }
+
+    void characterData(const char* characters, int length) { m_callback.notifyCharacterData(characters, length); }
+
+    // Entities and default attributes let a few kilobytes stand for gigabytes.
+    void doctype(const char* /*name*/, const char* /*systemId*/, const char* /*publicId*/, int hasInternalSubset) {
+        if (hasInternalSubset) throw DWFIOException(atLine("DOCTYPE with declarations of its own"), kParseDocument);
+    }
+
+    DWFXMLCallback& m_callback;
+    XML_Parser m_expat = XML_ParserCreate(nullptr);
+    std::exception_ptr m_failure;
+    int64_t m_fedBytes = 0;
+    int64_t m_parsedBytes = 0;
+    size_t m_depth = 0;
+    bool m_utf16 = false;
+    bool m_zeroHeldBack = false;
+    bool m_notifying = false;
+};
+
+DWFXMLParser::DWFXMLParser(DWFXMLCallback* callback) : m_callback(callback) { initializeParser(); }
+
+DWFXMLParser::~DWFXMLParser() = default;
+
+void DWFXMLParser::initializeParser() {
+    if (!m_callback) throw DWFNullPointerException(u"Callback Pointer is Null ");
+    if (m_session && m_session->notifying()) throw DWFIllegalStateException(u"The parser is running");
+    m_session = std::make_unique<Session>(*m_callback);
+    m_finished = false;
+}
+
+void DWFXMLParser::parseDocument(DWFInputStream& stream) {
+    if (m_finished) return;
+    if (!m_session) throw DWFIllegalStateException(u"The parse has already failed");
+    if (m_session->notifying()) throw DWFIllegalStateException(u"The parser is running");
+
+    DWFBufferInputStream* filter = m_callback->streamFilter();
+    if (filter) filter->attach(&stream, false);
+    try {
+        m_finished = m_session->run(filter ? *filter : stream);
+    } catch (...) {
+        m_session.reset();
+        throw;
+    }
+}
+
+void DWFXMLParser::stopParser() {
+    if (!m_session) throw DWFIllegalStateException(u"The parse has already failed");
+    m_session->suspend();
+}
+
+}  // namespace DWFCore

@@ -1,0 +1,62 @@
+#pragma once
+
+// Reads XML from a stream and reports it piece by piece. Names arrive as the document spells them, prefix included;
+// all texts are UTF-8 and last only for the call. Not thread-safe.
+
+#include <memory>
+
+#include "dwfcore/BufferStream.h"
+#include "dwfcore/Exception.h"
+
+namespace DWFCore {
+
+// A notification may throw: that ends the parse, and parseDocument() passes the exception on.
+class DWFXMLCallback {
+public:
+    virtual ~DWFXMLCallback() = default;
+
+    // `attributes` holds name, value, name, value ... in document order and ends with a null pointer.
+    virtual void notifyStartElement(const char* name, const char** attributes) = 0;
+    virtual void notifyEndElement(const char* /*name*/) {}
+    // DWFXMLParser does no namespace processing and never sends these two.
+    virtual void notifyStartNamespace(const char* /*prefix*/, const char* /*uri*/) {}
+    virtual void notifyEndNamespace(const char* /*prefix*/) {}
+    // Not terminated. One run of text may come in several calls.
+    virtual void notifyCharacterData(const char* /*characters*/, int /*length*/) {}
+
+    // The parser attaches the document to this filter and reads through it. Null for none.
+    void setStreamFilter(DWFBufferInputStream* filter, bool own) { m_filter.reset(filter, own); }
+    DWFBufferInputStream* streamFilter() const { return m_filter.get(); }
+
+private:
+    MaybeOwned<DWFBufferInputStream> m_filter;
+};
+
+// Malformed XML throws DWFIOException with the line number, a repeated attribute DWFXMLDuplicateAttributeException.
+// Against hostile documents, a DOCTYPE with declarations of its own and an oversized tag throw DWFIOException too,
+// and deep nesting DWFUnexpectedException (see limits.h).
+class DWFXMLParser {
+public:
+    // REQUIRES: `callback` outlives the parser.
+    explicit DWFXMLParser(DWFXMLCallback* callback);
+    virtual ~DWFXMLParser();
+
+    // Makes the parser ready for a new document.
+    void initializeParser();
+    // Parses to the end of the document or until stopParser(); the next call goes on from there.
+    // After an exception only initializeParser() makes the parser usable again.
+    virtual void parseDocument(DWFInputStream& stream);
+    // For use inside a notification, once. The end of an empty-element tag still follows its start.
+    void stopParser();
+    // Whether the document has been parsed to its end.
+    bool finished() const { return m_finished; }
+
+private:
+    class Session;
+
+    DWFXMLCallback* m_callback;
+    std::unique_ptr<Session> m_session;
+    bool m_finished = false;
+};
+
+}  // namespace DWFCore

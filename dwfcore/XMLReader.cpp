@@ -1,0 +1,45 @@
+#include "dwfcore/XMLReader.h"
+
+namespace DWFCore {
+
+void DWFXMLReader::reset() {
+    m_depth = 0;
+    m_skippedDepth = kNotSkipping;
+    onReset();
+}
+
+template <class Step>
+void DWFXMLReader::resettingOnFailure(Step&& step) {
+    try {
+        step();
+    } catch (...) {
+        reset();
+        throw;
+    }
+}
+
+void DWFXMLReader::parse(DWFInputStream& document) {
+    reset();
+    resettingOnFailure([&] { DWFXMLParser(this).parseDocument(document); });
+}
+
+void DWFXMLReader::notifyStartElement(const char* name, const char** attributes) {
+    if (m_depth == 0) reset();
+    if (!skipping()) resettingOnFailure([&] { onStartElement(withoutPrefix(name, m_prefixes), attributes); });
+    ++m_depth;
+}
+
+void DWFXMLReader::notifyEndElement(const char* name) {
+    if (m_depth == 0) return;
+    --m_depth;
+    if (!skipping())
+        resettingOnFailure([&] { onEndElement(withoutPrefix(name, m_prefixes)); });
+    else if (m_depth == m_skippedDepth)
+        m_skippedDepth = kNotSkipping;
+}
+
+void DWFXMLReader::notifyCharacterData(const char* characters, int length) {
+    if (!skipping()) resettingOnFailure([&] { onText({characters, static_cast<size_t>(length)}); });
+}
+
+}  // namespace DWFCore
