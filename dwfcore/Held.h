@@ -75,6 +75,7 @@ public:
 
     // Deletes the former object if it was owned. With the object already held it can only take ownership.
     void reset(T* object = nullptr, bool own = false) {
+        // The former one dies last, because it may own the new one.
         const std::unique_ptr<T> former = object == m_object ? nullptr : release();
         if (object) this->hold(*object, own);
         m_object = object;

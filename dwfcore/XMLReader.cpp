@@ -42,4 +42,11 @@ void DWFXMLReader::notifyCharacterData(const char* characters, int length) {
     if (!skipping()) resettingOnFailure([&] { onText({characters, static_cast<size_t>(length)}); });
 }
 
+void parseInto(DWFXMLCallback& callback, DWFInputStream& document) {
+    if (auto* const reader = dynamic_cast<DWFXMLReader*>(&callback))
+        reader->parse(document);
+    else
+        DWFXMLParser(&callback).parseDocument(document);
+}
+
 }  // namespace DWFCore

@@ -53,6 +53,9 @@ private:
     unsigned m_skippedDepth = kNotSkipping;
 };
 
+// Reads one whole document into any callback. One that is a DWFXMLReader is ready for the next, however that ends.
+void parseInto(DWFXMLCallback& callback, DWFInputStream& document);
+
 // Lets a second reader of the same class see every value first, and replace or withhold it.
 // `Reader` is the class that derives from this and declares the provide operations.
 template <class Reader>

@@ -1,6 +1,6 @@
 #pragma once
 
-// zlib's two engines over raw deflate data, as objects that clean up after themselves. For use inside dwfcore.
+// zlib's two engines as objects that clean up after themselves. `Inflater` and `Deflater` work on raw deflate data.
 
 #include <zlib.h>
 

@@ -1,0 +1,39 @@
+#include "Common/Conversion.h"
+
+#include "Common/DrawingActions.h"
+#include "Common/DrawingScale.h"
+#include "Common/W2dStream.h"
+#include "dwf/duzizu/rendition.h"
+
+namespace dwffilter {
+namespace {
+
+constexpr RastiqColor kWhite = 0xFFFFFF;
+
+int StartDrawing(Vector* vector, LayerTable& layers) {
+    Vectiq_EmptyVector(vector);
+    const LayerRecord record{sizeof record, u"Layer", 1};
+    FLT_TRY(Vectiq_AddLayer(vector, &record, &layers.current, 0));
+    FLT_TRY(Vectiq_SetActiveLayer(vector, &layers.current));
+    layers.initial = layers.current;
+    return Vectiq_SetBackgroundColor(vector, kWhite);
+}
+
+}  // namespace
+
+int ConvertW2dToVector(LoadContext& context, Vector* vector, ImageDecodeFunction decodeImage) {
+    if (context.kind == FileKind::Dwfx) return FLT_BAD_FORMAT;
+    const w2d::Override stamp(vector->stamp, VECTIQ_STAMP);
+    context.vector = vector;
+    FLT_TRY(StartDrawing(vector, context.layers));
+
+    WT_File file;
+    InstallDrawingActions(file, decodeImage);
+    const int result = ReadW2dStream(file, context);
+    if (result != FLT_SUCCESS && !context.drawn) return result;
+
+    PutExtents(vector, nullptr, nullptr);
+    return ComputeDrawingScale(file.rendition().plot_info(), context);
+}
+
+}  // namespace dwffilter

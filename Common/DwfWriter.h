@@ -1,0 +1,10 @@
+#pragma once
+
+#include "Common/dwffilter.h"
+
+namespace dwffilter {
+
+// Writes the drawing as a classic, compressed DWF file of version 00.55. The result is that of the first failure.
+int WriteDwfFile(const Vector* drawing, const char16_t* fileName);
+
+}  // namespace dwffilter

@@ -1,0 +1,70 @@
+#pragma once
+
+// The state of one reading call: its input, and what the W2D actions keep from one object to the next.
+// All that it holds is given back when it dies.
+
+#include <optional>
+#include <string>
+#include <unordered_map>
+
+#include "Common/PageTable.h"
+#include "Common/Redirection.h"
+#include "Common/Sniff.h"
+#include "dwf/duzizu/file.h"
+#include "dwf/duzizu/navigation/url.h"
+
+namespace dwffilter {
+
+struct MetadataRecord;
+
+// Which layer of the vector each W2D layer number stands for.
+struct LayerTable {
+    std::unordered_map<uint16_t, LayerHandle> byNumber;
+    LayerHandle newest{};
+    LayerHandle current{};
+    // The layer that the vector starts with, while it exists and has no number.
+    std::optional<LayerHandle> initial;
+};
+
+struct LoadContext {
+    // Sniffs the file.
+    explicit LoadContext(const char16_t* name) : kind(SniffDwfHeader(name)), fileName(name) {}
+
+    // Makes the input ready for the W2D stream actions, and a DWFx package for being opened by `fileName`.
+    // `pageNumber` counts from 1, and is brought into the range of a DWF 6 package.
+    int open(int32_t pageNumber);
+    // At least 1. REQUIRES: a DWF 6 package is open.
+    int32_t pageCount() const;
+    // False for a package without pages.
+    bool hasStream() const { return !pageTable || pageStream; }
+
+    const FileKind kind;
+    std::u16string fileName;  // of the temporary copy, once there is one
+    TempCopyRecord tempCopy;
+    IoRedirectRecord io;
+    KernelFile file;
+    std::unique_ptr<PageTable> pageTable;
+    int32_t pageIndex = 0;
+    std::optional<PageStream> pageStream;
+    std::optional<PageTransform> pageTransform;
+
+    Vector* vector = nullptr;
+    int status = FLT_SUCCESS;  // else what stopped the drawing
+    bool drawn = false;        // a line or polygon has been added
+    int32_t unitsCode = -1;
+    ReusedBuffer<Point3> points;
+    LayerTable layers;
+    std::optional<WT_URL_Item> url;
+    int32_t penStyle = VECTIQ_PEN_SOLID;
+    int32_t penWeight = 1;
+
+    MetadataRecord* metadata = nullptr;
+};
+
+// Null when the file has none. A file that needs its stream user data for itself carries it as its `context`.
+inline LoadContext* ContextOf(const WT_File& file) {
+    void* userData = file.stream_user_data();
+    return static_cast<LoadContext*>(userData ? userData : file.context);
+}
+
+}  // namespace dwffilter

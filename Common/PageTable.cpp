@@ -1,0 +1,82 @@
+#include "Common/PageTable.h"
+
+#include <algorithm>
+
+#include "Common/limits.h"
+#include "dwf/package/Manifest.h"
+#include "dwfcore/MIME.h"
+
+namespace dwffilter {
+
+using namespace DWFPackaging;
+
+namespace {
+
+bool IsPage(const DWFResource& resource) {
+    return resource.mime().empty() || resource.mime() == DWFCore::DWFMIME::kW2D;
+}
+
+PageEntry EntryOf(DWFResource& resource) {
+    const auto stream = Noticed(resource.getInputStream());
+    if (!stream || stream->available() == 0) return {};
+    const auto* graphic = dynamic_cast<const DWFGraphicResource*>(&resource);
+    return {&resource, graphic ? std::optional(graphic->transform()) : std::nullopt};
+}
+
+void AddPages(DWFSection& section, std::vector<PageEntry>& pages) {
+    try {
+        section.readDescriptor();
+    } catch (const DWFCore::DWFException&) {
+        // The manifest lists the resources too, if without their transforms.
+    }
+    for (DWFResource* resource : section.getResourcesByMIME()) {
+        if (IsPage(*resource)) pages.push_back(EntryOf(*resource));
+    }
+}
+
+}  // namespace
+
+std::unique_ptr<PageTable> BuildDwf6PageTable(const char16_t* fileName) try {
+    auto table = std::make_unique<PageTable>(fileName);
+    DWFPackageReader::tPackageInfo info;
+    table->reader.getPackageInfo(info);
+    if (info.type != DWFPackageReader::tPackageInfo::eDWFPackage) return nullptr;
+
+    const auto sections = Noticed(table->reader.getManifest()->getSections());
+    for (; sections->valid(); sections->next()) AddPages(*sections->get(), table->pages);
+    std::ranges::stable_partition(table->pages, [](const PageEntry& page) { return page.resource != nullptr; });
+    return table;
+} catch (const std::exception&) {
+    return nullptr;
+}
+
+PageStream::PageStream(const PageEntry& page) {
+    if (page.resource) m_stream = Noticed(page.resource->getInputStream());
+}
+
+size_t PageStream::read(void* buffer, size_t bytes) try {
+    if (!m_stream || m_failed) return 0;
+    const size_t count = m_stream->read(buffer, bytes);
+    m_position += count;
+    m_failed = m_position > limits::kPageBytes;
+    return m_failed ? 0 : count;
+} catch (const std::exception&) {
+    m_failed = true;
+    return 0;
+}
+
+void PageStream::skip(uint64_t bytes) {
+    char block[16 * 1024];
+    while (bytes > 0) {
+        const size_t count = read(block, std::min<uint64_t>(bytes, sizeof block));
+        if (count == 0) return;
+        bytes -= count;
+    }
+}
+
+bool PageStream::finish() {
+    skip(UINT64_MAX);
+    return !m_failed;
+}
+
+}  // namespace dwffilter

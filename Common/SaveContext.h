@@ -1,0 +1,68 @@
+#pragma once
+
+// Writes the layers and objects of a vector as W2D objects. It makes them with a factory and serializes them into a
+// file, and knows nothing else of either, so it serves any pair of the two.
+
+#include <unordered_map>
+
+#include "Common/Kernel.h"
+#include "dwf/duzizu/class_factory.h"
+#include "dwf/duzizu/file.h"
+
+namespace dwffilter {
+
+class SaveContext : Uncopyable {
+public:
+    // The minimum of the vector's extents becomes the origin, and `scale` takes its units to W2D units.
+    // REQUIRES: the file is open for writing.
+    SaveContext(Vector& vector, double scale, WT_File& file, WT_Class_Factory& factory);
+
+    WT_Result SaveBackground();
+    // A failure ends its own layer only; the first one is the result.
+    int SaveLayers();
+
+private:
+    using Points = std::span<const Point3>;
+
+    int SaveLayer(int32_t index);
+    static int SaveVectorObject(Vector* vector, ObjectHandle object, void* self);
+    WT_Result SaveRecord(const ObjectRecord& record);
+
+    WT_Result SavePolyline(Points points, const Pen& pen, bool closed = false);
+    WT_Result SaveLine(const Point3& from, const Point3& to, const Pen& pen);
+    WT_Result SavePolygon(Points points, const Pen& pen, const Brush& brush);
+    WT_Result SaveEllipse(const ObjectRecord& record, const Brush* brush, double radiusY, double start, double sweep);
+    WT_Result SaveClosedArc(const ObjectRecord& record);
+    WT_Result SaveBezier(const Point3& start, Points controls, const Pen& pen);
+    WT_Result SavePath(const Outline& outline, const Pen& pen);
+    WT_Result SaveObjectOutline(const ObjectRecord& record);
+    WT_Result SaveText(const ObjectRecord& record);
+
+    int32_t NearestDefaultColorIndex(RastiqColor color);
+    void SetSaveColor(RastiqColor color);
+    void SetSavePen(const Pen& pen);
+    bool FillIsVisible(const Brush& brush) const;
+
+    int32_t Length(double length) const { return w2d::trunc_i32(length * m_scale + 0.5); }
+    WT_Logical_Point Position(const Point3& point) const {
+        return {Length(point.x - m_origin.x), Length(point.y - m_origin.y)};
+    }
+    // With `closed` the first point comes again at the end, and a lone point always comes twice.
+    std::span<const WT_Logical_Point> Positions(Points points, bool closed);
+    // Serializes an object of the factory, and gives it back.
+    template <class Object>
+    WT_Result Write(Object* object);
+
+    Vector& m_vector;
+    const Point3 m_origin;
+    const double m_scale;
+    const RastiqColor m_background;
+    WT_File& m_file;
+    WT_Class_Factory& m_factory;
+    const WT_Color_Map m_colors;
+    const std::unique_ptr<RastiqPalette, void (*)(RastiqPalette*)> m_palette;
+    std::unordered_map<RastiqColor, int32_t> m_colorIndexes;
+    ReusedBuffer<WT_Logical_Point> m_points;
+};
+
+}  // namespace dwffilter

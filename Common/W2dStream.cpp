@@ -1,0 +1,50 @@
+#include "Common/W2dStream.h"
+
+#include "Common/Results.h"
+#include "platform/text/unicode.h"
+
+namespace dwffilter {
+namespace {
+
+WT_Result W2dStreamRead(WT_File& file, size_t wanted, size_t& count, void* buffer) {
+    LoadContext* context = ContextOf(file);
+    if (!context) return WT_Result::Internal_Error;
+    count = context->pageStream ? context->pageStream->read(buffer, wanted) : context->file.read(buffer, wanted);
+    return count > 0 ? WT_Result::Success : WT_Result::Read_Failed;
+}
+
+// The reader only ever skips ahead. A skip past the end shows in the next read.
+WT_Result W2dStreamSeek(WT_File& file, int64_t distance, int64_t& moved) {
+    LoadContext* context = ContextOf(file);
+    if (!context || distance < 0) return WT_Result::Internal_Error;
+    if (context->pageStream) {
+        context->pageStream->skip(distance);
+    } else if (!context->file.seek(distance, RASTIQ_SEEK_CURRENT)) {
+        return WT_Result::Read_Failed;
+    }
+    moved = distance;
+    return WT_Result::Success;
+}
+
+}  // namespace
+
+int ReadW2dStream(WT_File& file, LoadContext& context) {
+    if (!context.hasStream()) return FLT_SUCCESS;
+    file.set_filename("file.dwf");
+    file.stream_open_callback = file.stream_close_callback = W2dStreamNoop;
+    file.stream_read_callback = W2dStreamRead;
+    file.stream_seek_callback = W2dStreamSeek;
+    file.set_file_mode(WT_File::Read);
+    file.set_stream_user_data(&context);
+
+    WT_Result result = file.open();
+    while (result == WT_Result::Success && context.status == FLT_SUCCESS) result = file.read_and_dispatch_next();
+    if (context.pageStream && !context.pageStream->finish()) throw DWFCore::DWFIOException(u"The page is damaged");
+    return context.status == FLT_SUCCESS ? ResultCode(result) : context.status;
+}
+
+std::u16string WideText(const WT_Counted_String& text) {
+    return text.is_ascii() ? unicode::from_windows1252(text.ascii()) : std::u16string(text.units());
+}
+
+}  // namespace dwffilter

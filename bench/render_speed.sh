@@ -1,0 +1,72 @@
+#!/bin/bash
+# render_speed.sh [BUILD]
+#
+# Compares whole runs of `dwfhost render` with `mutool draw` on the same drawings at 640 x 480, then shows how time and
+# memory grow from one million points to ten. BUILD (default: build/) holds dwfhost and bench/make_drawing.
+# Times are processor seconds, the best of three runs. Takes about a minute and 300 MB in the temporary folder.
+set -euo pipefail
+shopt -s inherit_errexit
+export LC_ALL=C
+
+build=${1:-$(dirname "$0")/../build}
+dwfhost=$build/dwfhost
+work=$(mktemp -d)
+trap 'rm -rf "$work"' EXIT
+
+# Prints the seconds and the peak memory in bytes that a command takes.
+measure() {
+    python3 - "$@" <<'END'
+import os, subprocess, sys
+
+def run():
+    _, status, usage = os.wait4(subprocess.Popen(sys.argv[1:], stdout=subprocess.DEVNULL).pid, 0)
+    if status != 0:
+        sys.exit("failed: " + " ".join(sys.argv[1:]))
+    return usage.ru_utime + usage.ru_stime, usage.ru_maxrss * 1024
+
+print(*min(run() for _ in range(3)))
+END
+}
+
+# report WHAT MEASURED BASELINE TARGET
+report() {
+    awk 'BEGIN { printf "%-60s %9.4f / %9.4f = %5.2f  (target %.2f)\n",
+                        ARGV[1], ARGV[2], ARGV[3], ARGV[2] / ARGV[3], ARGV[4] }' "$@"
+}
+
+# compare WHAT TARGET KIND COUNT REACH
+compare() {
+    local theirs ours form
+    "$build/bench/make_drawing" "$3" "$4" "$work/drawing" "$5"
+    theirs=$(measure sh -c 'exec mutool draw -q -w 640 -h 480 -o "$0/theirs.png" "$0/drawing.pdf" 2>/dev/null' "$work")
+    for form in ascii binary; do
+        ours=$(measure "$dwfhost" render "$work/drawing.$form.w2d" "$work/ours.png" --size 640x480)
+        report "$1, $form" "${ours% *}" "${theirs% *}" "$2"
+    done
+}
+
+# grow WHAT COMMAND [ARGUMENT...]; leaves the peak memory of both runs in `small` and `large`.
+grow() {
+    small=$(measure "$dwfhost" "$2" "$work/small.binary.w2d" "${@:3}")
+    large=$(measure "$dwfhost" "$2" "$work/large.binary.w2d" "${@:3}")
+    report "$1" "${large% *}" "${small% *}" 10
+    small=${small#* } large=${large#* }
+}
+
+echo "dwfhost render / mutool draw"
+compare "200,000 polylines of 5 points" 0.25 lines 200000 10
+compare "the same with pieces up to 60 pixels long" 0.25 lines 200000 60
+compare "200,000 filled triangles" 1 triangles 200000 10
+compare "20,000 texts" 1 texts 20000 0
+compare "50,000 polylines 4 pixels wide" 1 wide 50000 20
+
+echo "10 million points / 1 million"
+"$build/bench/make_drawing" lines 200000 "$work/small"
+"$build/bench/make_drawing" lines 2000000 "$work/large"
+grow "load and paint" render "$work/ours.png" --size 640x480
+grow "load and save" convert "$work/saved.dwf"
+grow "load" info
+
+echo "Peak memory in MB / the points in records of 32 bytes"
+report "1 million points, the whole process" $((small / 1000000)) 32 2
+report "10 million points, the whole process" $((large / 1000000)) 320 2

@@ -1,0 +1,42 @@
+#include "dwf/duzizu/attributes/line_style.h"
+
+using namespace w2d;
+
+void WT_Line_Style::merge(const WT_Line_Style& other) {
+    m_options.take(other.m_options, other.m_options.present);
+    m_options.present |= other.m_options.present;
+}
+
+bool WT_Line_Style::equals(const WT_Line_Style& other) const {
+    return m_options.present == other.m_options.present && m_options.differences(other.m_options) == 0;
+}
+
+WT_Result WT_Line_Style::default_callback(WT_Line_Style& style, WT_File& file) {
+    current<WT_Line_Style>(file).merge(style);
+    return WT_Result::Success;
+}
+
+WT_Result WT_Line_Style::read(const WT_Opcode& opcode, WT_File& file) {
+    return m_options.read_text(*this, opcode, file);
+}
+
+WT_Result WT_Line_Style::sync(WT_File& file) const {
+    return equals(current<WT_Line_Style>(file)) ? WT_Result() : serialize(file);
+}
+
+WT_Result WT_Line_Style::serialize(WT_File& file) const {
+    WT_TRY(file.flush_deferred_drawable());
+    WT_Line_Style& last = current<WT_Line_Style>(file);
+    if (const uint16_t mask = m_options.present & m_options.differences(last.m_options)) {
+        // Collected first, so that an option that is refused leaves no torn opcode.
+        std::string options;
+        WT_TRY(m_options.for_each(mask, [&](const WT_Option& option) {
+            options += ' ';
+            return file.capture(options, [&] { return option.serialize(*this, file); });
+        }));
+        if (mask & (adapt_patterns().bit() | pattern_scale().bit())) WT_TRY(preamble(file));
+        WT_TRY(write_ascii(file, new_line, "(LineStyle", options, ')'));
+    }
+    last.merge(*this);
+    return WT_Result::Success;
+}

@@ -1,0 +1,98 @@
+#include "dwf/duzizu/drawables/object_stream.h"
+
+#include "dwf/duzizu/codec.h"
+#include "dwf/duzizu/rendition.h"
+
+using namespace w2d;
+
+WT_Object_Stream::~WT_Object_Stream() {
+    if (owns_objects) return;
+    for (auto& object : m_objects) (void)object.release();
+}
+
+WT_Result WT_Object_Stream::add(WT_Object* object) {
+    if (!object) return WT_Result::Usage_Error;
+    m_objects.emplace_back(object);
+    return WT_Result::Success;
+}
+
+bool WT_Object_Stream::next() {
+    if (m_passed == m_objects.size()) return false;
+    ++m_passed;
+    return true;
+}
+
+WT_Result WT_Object_Stream::serialize(WT_File& file) const {
+    if (m_objects.empty()) return WT_Result::Success;
+    WT_TRY(file.write('('));
+    for (const auto& object : m_objects) WT_TRY(object->serialize(file));
+    WT_TRY(file.flush_deferred_drawable());
+    return file.write(')');
+}
+
+WT_Result WT_Object_Stream::read(const WT_Opcode& enclosing, WT_File& file) {
+    if (file.list_depth >= limits::list_depth) return WT_Result::Corrupt_Data;
+    const Override deeper(file.list_depth, file.list_depth + 1);
+    const bool ascii = enclosing.type() == WT_Opcode::Extended_ASCII;
+    const char open = ascii ? '(' : '{', close = ascii ? ')' : '}';
+
+    uint8_t byte = 0;
+    if (!m_inside) {
+        WT_TRY(file.peek(byte));
+        if (byte == close) return WT_Result::Success;
+        WT_TRY(expect(file, open));
+        m_inside = true;
+    }
+    for (;;) {
+        if (m_pending) WT_TRY(finish_object(file));
+        WT_TRY(file.skip_blanks());
+        WT_TRY(file.peek(byte));
+        if (byte == close) break;
+        WT_TRY(begin_object(file));
+    }
+    m_inside = false;
+    return expect(file, close);
+}
+
+WT_Result WT_Object_Stream::begin_object(WT_File& file) {
+    WT_TRY(m_pending_opcode.read_opcode(file));
+    WT_Result result;
+    m_pending = m_pending_opcode.make_object_for_opcode(file.rendition(), result);
+    return result == WT_Result::Unknown_Opcode ? WT_Result(WT_Result::Corrupt_Data) : result;
+}
+
+WT_Result WT_Object_Stream::finish_object(WT_File& file) {
+    WT_TRY(m_pending->read_operands(m_pending_opcode, file));
+    std::unique_ptr<WT_Object> object = std::move(m_pending);
+    WT_TRY(accept(*object, file));
+    WT_TRY(add(object.get()));
+    (void)object.release();
+    return WT_Result::Success;
+}
+
+WT_Result WT_Object_Stream::read_with_head(const WT_Opcode& opcode, WT_File& file) {
+    materialized = false;
+    if (opcode.type() != WT_Opcode::Extended_ASCII) return WT_Result::Wrong_Opcode_Form;
+    if (m_stage == At_Head) {
+        WT_TRY(file.all_or_nothing([&] { return read_head(file); }));
+        m_stage = At_List;
+    }
+    if (m_stage == At_List) {
+        WT_TRY(guarded([&] { return WT_Object_Stream::read(opcode, file); }));
+        m_stage = At_End;
+    }
+    WT_TRY(expect(file, ')'));
+    m_stage = At_Head;
+    file.nesting_level = opcode.start_level();
+    materialized = true;
+    return WT_Result::Success;
+}
+
+WT_Result WT_Object_Stream::write_with_head(WT_File& file) const {
+    WT_TRY(sync(file, WT_Rendition::All_Bits));
+    WT_TRY(file.flush_deferred_drawable());
+    const Override unmerged(file.options.allow_drawable_merging, false);
+    WT_TRY(write_head(file));
+    WT_TRY(WT_Object_Stream::serialize(file));
+    return file.write(')');
+}

@@ -1,0 +1,252 @@
+// The directory of blocks, the two modes that begin with it, and the copying between files.
+
+#include <map>
+
+#include "dwf/duzizu/blocks/directory.h"
+#include "dwf/duzizu/codec.h"
+#include "dwf/duzizu/rendition.h"
+#include "dwf/duzizu/stream/header.h"
+
+using namespace w2d;
+
+namespace {
+
+// These belong to the stream that they stand in: another file writes its own.
+bool is_framing(const WT_Object& object) {
+    const WT_Object::WT_ID id = object.class_id();
+    return id == WT_Object::DWF_Header_ID || id == WT_Object::End_Of_DWF_ID ||
+           id == WT_Object::Compressed_Data_Moniker_ID || id == WT_Object::Directory_ID;
+}
+
+void copy_members(WT_Rendition& from, uint32_t bits, uint32_t page_bits, WT_Rendition& to) {
+#define WT_MEMBER(Name, field, id, bit) \
+    if (bits & bit) to.field() = std::as_const(from).field();
+#define WT_PAGE_MEMBER(Name, field, id, bit) \
+    if (page_bits & bit) to.page_group().field = from.page_group().field;
+#include "dwf/duzizu/classes.def"
+    if (bits & WT_Rendition::Font_Bit) to.font().replace(std::as_const(from).font());
+}
+
+// Writes the object, and then copies only those attributes that it has changed: whole renditions grow with the stream.
+// The links are left for `target` to number, which may have written some of its own.
+WT_Result copy_object(const WT_Object& object, WT_Rendition& state, WT_File& target) {
+    const uint32_t bits = std::exchange(state.changed, 0), page_bits = state.page_group().changed;
+    state.page_group().changed = 0;
+    if (object.class_id() == WT_Object::DWF_Header_ID) {
+        // The source counts on the attributes that a stream begins with.
+        copy_members(state, WT_Rendition::All_Bits & ~WT_Rendition::BlockRef_Bit, 0, target.wanted_rendition());
+    }
+    if (is_framing(object)) return WT_Result::Success;
+
+    WT_TRY(object.serialize(target));
+    if (object.object_kind() == WT_Object::Drawable) return WT_Result::Success;
+    copy_members(state, bits, page_bits, target.rendition());
+    copy_members(state, bits, page_bits, target.wanted_rendition());
+    return WT_Result::Success;
+}
+
+WT_Result copy_objects(WT_File& source, WT_File& target) {
+    WT_Result result;
+    while ((result = source.read_and_dispatch_next()) == WT_Result::Success) {
+        WT_TRY(copy_object(*source.current_object(), source.rendition(), target));
+    }
+    for (WT_Rendition* rendition : {&target.rendition(), &target.wanted_rendition()}) {
+        rendition->drawing_info() = source.rendition().drawing_info();
+        rendition->plot_info() = source.rendition().plot_info();
+    }
+    return result == WT_Result::End_Of_Drawing || result == WT_Result::End_Of_Stream ? WT_Result() : result;
+}
+
+WT_Result copy_bytes(WT_File& source, size_t count, WT_File& target) {
+    while (count > 0) {
+        WT_TRY(source.input().require(1));
+        const std::span<const uint8_t> bytes = source.input().bytes();
+        const size_t part = std::min(count, bytes.size());
+        WT_TRY(target.write_uncompressed({reinterpret_cast<const char*>(bytes.data()), part}));
+        source.input().consume(part);
+        count -= part;
+    }
+    return WT_Result::Success;
+}
+
+WT_Result copy_block(WT_File& source, const WT_BlockRef& entry, WT_File& target) {
+    int64_t position = 0;
+    WT_TRY(source.tell(position));
+    WT_TRY(source.seek_to(entry.file_offset));
+    target.set_file_mode(WT_File::Write);
+    WT_Result result = target.open();
+    if (result == WT_Result::Success) {
+        result = copy_bytes(source, entry.block_size, target);
+        result.keep_first(target.close());
+    }
+    result.keep_first(source.seek_to(position));
+    return result;
+}
+
+WT_Result or_open_failed(WT_Result result) {
+    return result == WT_Result::Success ? result : WT_Result(WT_Result::Open_Failed);
+}
+
+// Reads the directory that must begin here.
+WT_Result read_directory(WT_File& file, WT_Directory& directory) {
+    WT_Opcode opcode;
+    WT_TRY(opcode.read_opcode(file));
+    const bool binary = opcode.type() == WT_Opcode::Extended_Binary;
+    if (binary ? opcode.number() != directory.opcodes.numbers[0] : opcode.token() != directory.opcodes.tokens[0]) {
+        return WT_Result::Open_Failed;
+    }
+    return directory.read_operands(opcode, file);
+}
+
+// Whether a directory and the end are all that follows, so that writing from here loses nothing.
+bool at_last_directory(WT_File& file) {
+    WT_Directory directory;
+    WT_Opcode next;
+    const Override level(file.nesting_level, 0);
+    return read_directory(file, directory) == WT_Result::Success && next.read_opcode(file) == WT_Result::Success &&
+           next.token() == WT_End_Of_DWF::opcodes.tokens[0];
+}
+
+}  // namespace
+
+WT_Result WT_File::read_next_object_into(WT_File& other) {
+    WT_TRY(read_next_object());
+    const WT_Object& object = *current_object();
+    // Text has no relative points for an origin to act on.
+    const bool useless = object.class_id() == WT_Object::Origin_ID && !other.options.allow_binary_data;
+    if (useless || is_framing(object)) return WT_Result::Success;
+    return guarded([&] { return object.serialize(other); });
+}
+
+WT_Result WT_File::read_and_dispatch_next_into(WT_File& other) {
+    WT_TRY(read_next_object_into(other));
+    return guarded([this] { return current_object()->process(*this); });
+}
+
+WT_Result WT_File::copy_objects_from(WT_File& source) {
+    if (!is_writing()) return WT_Result::Usage_Error;
+    if (options.target_version < first_directory_version) return WT_Result::Internal_Error;
+    WT_File reader;
+    reader.set_filename(source.filename());
+    reader.set_file_mode(Read);
+    WT_TRY(reader.open());
+    // Its attributes end up in this file's renditions, where an incarnation must name one thing only.
+    reader.next_incarnation = next_incarnation;
+    WT_Result result = guarded([&] { return copy_objects(reader, *this); });
+    next_incarnation = std::max(next_incarnation, reader.next_incarnation);
+    result.keep_first(reader.close());
+    return result;
+}
+
+WT_Result WT_File::copy_blocks_into(WT_File& other, const WT_BlockRef& block) {
+    if (m_mode != Block_Read && m_mode != Block_Append) return WT_Result::Usage_Error;
+    if (options.target_version < first_directory_version) return WT_Result::Internal_Error;
+    for (const WT_BlockRef& entry : m_directory->items()) {
+        if (entry == block) WT_TRY(copy_block(*this, entry, other));
+    }
+    return WT_Result::Success;
+}
+
+WT_Result WT_File::set_block_size(int64_t position) {
+    if (m_directory->is_empty()) return WT_Result::Success;
+    WT_BlockRef& last = (*m_directory)[m_directory->count() - 1];
+    last.block_size = static_cast<uint32_t>(position - last.file_offset);
+    return WT_Result::Success;
+}
+
+WT_Result WT_File::find_end_tail(End_Tail& tail) {
+    // What follows the directory's closing bracket. The longest is that of a stream written through a text-mode file.
+    constexpr std::string_view ends[] = {"\r\r\n(EndOfDWF)\r\r\n", "\r\n(EndOfDWF)\r\n", "(EndOfDWF)\r\n"};
+    constexpr int64_t text_offset_bytes = 11;
+
+    int64_t position = 0, size = 0;
+    std::string last(ends[0].size() + 1, 0);
+    WT_TRY(or_open_failed(tell(position)));
+    WT_TRY(or_open_failed(seek_to_end(size)));
+    WT_TRY(or_open_failed(seek_to(size - std::ssize(last))));
+    WT_TRY(or_open_failed(read(last.size(), last.data())));
+    tail = {};
+    for (const std::string_view end : ends) {
+        const char bracket = last[last.size() - end.size() - 1];
+        if (!last.ends_with(end) || (bracket != ')' && bracket != '}')) continue;
+        tail.binary = bracket == '}';
+        tail.step_back = std::ssize(end) + 1 + (tail.binary ? int64_t{sizeof(uint32_t)} : text_offset_bytes);
+    }
+    return or_open_failed(seek_to(position));
+}
+
+WT_Result WT_File::seek_to_directory() { return seek_to(m_directory->file_offset()); }
+
+WT_Result WT_File::load_directory_from_tail() {
+    WT_TRY(read_next_object());
+    if (options.target_version < first_directory_version) return WT_Result::Open_Failed;
+    End_Tail tail;
+    WT_TRY(find_end_tail(tail));
+    options.allow_binary_data = tail.binary;
+
+    int64_t size = 0;
+    uint32_t offset = 0;
+    WT_TRY(or_open_failed(seek_to_end(size)));
+    WT_TRY(or_open_failed(seek_to(size - tail.step_back)));
+    WT_TRY(tail.binary ? read(offset) : read_text(offset));
+    WT_TRY(or_open_failed(seek_to(offset)));
+    WT_TRY(read_directory(*this, *m_directory));
+    return seek_to_directory();
+}
+
+WT_Result WT_File::read_all_and_load_directory() {
+    if (m_mode != Block_Append) return WT_Result::Usage_Error;
+    std::map<int64_t, bool> binary_by_end;  // of each block reference in the stream
+    WT_Result result;
+    while ((result = read_and_dispatch_next()) == WT_Result::Success) {
+        if (current_object()->class_id() != WT_Object::BlockRef_ID) continue;
+        int64_t end = 0;
+        WT_TRY(tell(end));
+        binary_by_end[end] = m_opcode.type() == WT_Opcode::Extended_Binary;
+    }
+    if (result != WT_Result::End_Of_Drawing || options.target_version < first_directory_version) {
+        return WT_Result::Open_Failed;
+    }
+    WT_TRY(seek_to_directory());
+    if (!at_last_directory(*this)) return WT_Result::Open_Failed;
+
+    for (WT_BlockRef& entry : m_directory->items()) {
+        if (const auto found = binary_by_end.upper_bound(entry.file_offset); found != binary_by_end.end()) {
+            entry.layout = {found->second, tab_level, static_cast<size_t>(found->first - entry.file_offset)};
+        }
+    }
+    // What is appended has the attributes that are wanted, and its links take numbers that are still free.
+    wanted_rendition().changed |= wanted_rendition().differences(rendition()) & WT_Rendition::All_Bits;
+    wanted_rendition().url_list() = rendition().url_list();
+    wanted_rendition().drawing_info().forget_written();
+
+    End_Tail tail;
+    WT_TRY(find_end_tail(tail));
+    options.allow_binary_data = tail.binary;
+    return seek_to_directory();
+}
+
+WT_Result WT_File::cover_old_end() {
+    int64_t end = 0, size = 0;
+    WT_TRY(tell(end));
+    WT_TRY(seek_to_end(size));
+    if (size <= end) return WT_Result::Success;
+    WT_TRY(seek_to_directory());
+    for (; end < size; ++end) WT_TRY(write(' '));
+    return write_ascii(*this, *m_directory, WT_End_Of_DWF());
+}
+
+WT_Result WT_File::rewrite_block_references() {
+    for (const WT_BlockRef& entry : m_directory->items()) {
+        if (!entry.layout) continue;
+        const Override form(options.allow_binary_data, entry.layout->binary);
+        const Override indentation(tab_level, entry.layout->tab_level);
+        std::string opcode;
+        WT_TRY(capture(opcode, [&] { return entry.serialize_fields(*this, false, true); }));
+        if (opcode.size() != entry.layout->length) continue;
+        WT_TRY(seek_to(entry.file_offset));
+        WT_TRY(write_uncompressed(opcode));
+    }
+    int64_t end = 0;
+    return seek_to_end(end);
+}

@@ -1,0 +1,92 @@
+#pragma once
+
+// The attributes that drawables are drawn with: one of each class. A file has two of these; see file.h.
+
+#include <cstdint>
+
+#define WT_INCLUDE_MEMBERS
+#include "dwf/duzizu/classes.def"
+
+// The attributes of the page as a whole. Whoever changes one in the wanted rendition sets its bit in `changed`.
+class WT_Rendition_Page_Group {
+public:
+    enum : uint32_t {
+#define WT_PAGE_MEMBER(Name, field, id, bit) Name##_Bit = bit,
+#include "dwf/duzizu/classes.def"
+        All_Bits = 0x7FFFFF,
+    };
+
+    virtual ~WT_Rendition_Page_Group() = default;
+
+    // Writes the changed members in the order of their bits.
+    virtual WT_Result sync(WT_File& file);
+
+    // After an assignment of the group, all its members count as changed.
+    class Changed_Bits {
+    public:
+        Changed_Bits() = default;
+        Changed_Bits(const Changed_Bits&) = default;
+        void operator=(const Changed_Bits&) { m_bits = All_Bits; }
+        void operator=(uint32_t bits) { m_bits = bits; }
+        void operator|=(uint32_t bits) { m_bits |= bits; }
+        operator uint32_t() const { return m_bits; }
+
+    private:
+        uint32_t m_bits = 0;
+    } changed;
+
+#define WT_PAGE_MEMBER(Name, field, id, bit) WT_##Name field;
+#include "dwf/duzizu/classes.def"
+};
+
+class WT_Rendition {
+public:
+    enum : uint32_t {
+#define WT_MEMBER(Name, field, id, bit) Name##_Bit = bit,
+#include "dwf/duzizu/classes.def"
+        // A link on an attribute is only ever written together with that attribute.
+        All_Bits = Attribute_URL_Bit - 1,
+    };
+
+    WT_Rendition() = default;
+    WT_Rendition(const WT_Rendition&) = default;
+    // Takes the font whole, not just the fields that it carries.
+    WT_Rendition& operator=(const WT_Rendition& other);
+    virtual ~WT_Rendition() = default;
+
+    // For each member a pair, such as `color()`. The form that is not const marks the member as changed.
+#define WT_MEMBER(Name, field, id, bit) \
+    virtual WT_##Name& field() {        \
+        changed |= Name##_Bit;          \
+        return m_##field;               \
+    }                                   \
+    virtual const WT_##Name& field() const { return m_##field; }
+#include "dwf/duzizu/classes.def"
+
+    virtual WT_Drawing_Info& drawing_info() { return m_drawing_info; }
+    const WT_Drawing_Info& drawing_info() const { return m_drawing_info; }
+    virtual WT_Rendition_Page_Group& page_group() { return m_page_group; }
+    virtual WT_Plot_Info& plot_info() { return m_plot_info; }
+    // The links that have a number in the stream.
+    virtual WT_URL_List& url_list() { return m_url_list; }
+
+    // Writes the page group, then those changed members among `mask` that differ from the file's current ones.
+    // They count as unchanged afterwards, even after a failure.
+    virtual WT_Result sync(WT_File& file, uint32_t mask);
+
+    // The bits of the members that are not equal to those of `other`.
+    uint32_t differences(const WT_Rendition& other) const;
+
+    uint32_t changed = 0;
+
+private:
+    WT_Result sync_members(WT_File& file, uint32_t bits);
+    const WT_Attribute& member(uint32_t bit) const;
+
+    WT_Rendition_Page_Group m_page_group;
+    WT_Drawing_Info m_drawing_info;
+    WT_Plot_Info m_plot_info;
+    WT_URL_List m_url_list;
+#define WT_MEMBER(Name, field, id, bit) WT_##Name m_##field;
+#include "dwf/duzizu/classes.def"
+};

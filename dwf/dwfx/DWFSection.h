@@ -1,0 +1,58 @@
+#pragma once
+
+// The parts that carry a section in a DWFx package: its descriptor, and one part for each resource.
+// REQUIRES: sections and resources outlive their parts. Not thread-safe.
+
+#include "dwf/dwfx/reader/XML.h"
+#include "dwf/opc/PartContainer.h"
+#include "dwf/package/Section.h"
+
+namespace DWFPackaging {
+
+// The bytes of one resource. The package names the part.
+class DWFXResourcePart : public OPCPart {
+public:
+    explicit DWFXResourcePart(DWFResource* resource) : m_resource(resource) {}
+
+    DWFResource* resource() const { return m_resource; }
+    // Uses up a stream that is attached to the resource.
+    std::unique_ptr<DWFInputStream> getInputStream() override;
+
+private:
+    DWFResource* m_resource;
+};
+
+// The same bytes, deflated and then enciphered. The filters exist only while the part is written.
+class DWFXProtectedResourcePart : public DWFXResourcePart {
+public:
+    DWFXProtectedResourcePart(DWFResource* resource, DWFString password)
+        : DWFXResourcePart(resource), m_password(std::move(password)) {}
+
+    std::unique_ptr<DWFInputStream> getInputStream() override;
+
+private:
+    DWFString m_password;
+};
+
+class DWFXDWFSection : public OPCXMLPart {
+public:
+    explicit DWFXDWFSection(DWFSection* section);
+
+    DWFSection* section() const { return m_section; }
+    const DWFHeldList<DWFXResourcePart>& resourceParts() const { return m_resourceParts.list(); }
+
+    // Relates the section to the part as a required resource, and once more by its role. Null is ignored.
+    void addResourcePart(DWFXResourcePart* part, bool own);
+    // False when the part is not held. It is not deleted.
+    bool removeResourcePart(DWFXResourcePart* part) { return m_resourceParts.remove(part); }
+
+    // Points the section's descriptor resource at this part too.
+    void setPath(const DWFString& path) override;
+    void serializeXML(DWFXMLSerializer& serializer) override;
+
+private:
+    DWFSection* m_section;
+    OPCChildParts<DWFXResourcePart> m_resourceParts{*this, DWFXXML::Relationship::RequiredResource};
+};
+
+}  // namespace DWFPackaging

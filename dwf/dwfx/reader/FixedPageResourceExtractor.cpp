@@ -1,0 +1,37 @@
+#include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
+
+#include "dwf/dwfx/reader/XML.h"
+#include "dwfcore/XMLBuildable.h"
+
+namespace DWFPackaging {
+
+using namespace DWFCore;
+
+void DWFXFixedPageResourceExtractor::parse() {
+    if (!hasStream()) throw DWFIllegalStateException(u"No fixed page part stream to parse");
+    OPCPartExtractor::parse();
+}
+
+std::unique_ptr<DWFInputStream> DWFXFixedPageResourceExtractor::getResourceStream(const DWFString& canvasName) const {
+    const auto found = m_resources.find(canvasName);
+    return found == m_resources.end() ? nullptr : std::make_unique<DWFBufferInputStream>(found->second);
+}
+
+void DWFXFixedPageResourceExtractor::notifyStartElement(const char* name, const char** attributes) {
+    if (m_canvasName) return m_capture.startElement(name, attributes);
+
+    m_capture.noteOuterElement(attributes);
+    if (std::string_view(name) != "Canvas") return;
+    const char* canvasName = XMLAttributes(attributes).find("Name");
+    if (canvasName && std::string_view(canvasName).starts_with(DWFXXML::kInternalIDPrefix)) m_canvasName = canvasName;
+}
+
+void DWFXFixedPageResourceExtractor::notifyEndElement(const char* name) {
+    if (!m_canvasName) return;
+    if (m_capture.depth() > 0) return m_capture.endElement(name);
+
+    m_resources.try_emplace(*m_canvasName, std::make_shared<const std::string>(m_capture.take()));
+    m_canvasName.reset();
+}
+
+}  // namespace DWFPackaging

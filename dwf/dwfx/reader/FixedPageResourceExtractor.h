@@ -1,0 +1,36 @@
+#pragma once
+
+// Takes the graphic resources back out of a fixed page: the children of each Canvas whose name is a resource's
+// internal id. They come back with the same meaning, not always as the same bytes. Not thread-safe.
+
+#include <map>
+#include <optional>
+
+#include "dwf/opc/reader/PartExtractor.h"
+#include "dwfcore/BufferStream.h"
+#include "dwfcore/String.h"
+
+namespace DWFPackaging {
+
+class DWFXFixedPageResourceExtractor : public OPCPartExtractor {
+public:
+    using OPCPartExtractor::OPCPartExtractor;
+
+    // What was complete before an exception stays available.
+    void parse() override;
+
+    // Null when the page has no such Canvas. The stream may outlive the extractor.
+    std::unique_ptr<DWFCore::DWFInputStream> getResourceStream(const DWFCore::DWFString& canvasName) const;
+    // The memory that the resources take.
+    size_t capturedBytes() const { return m_capture.bytesTaken(); }
+
+    void notifyStartElement(const char* name, const char** attributes) override;
+    void notifyEndElement(const char* name) override;
+
+private:
+    OPCMarkupCapture m_capture;
+    std::optional<DWFCore::DWFString> m_canvasName;  // of the resource that is being captured
+    std::map<DWFCore::DWFString, DWFCore::SharedBytes> m_resources;
+};
+
+}  // namespace DWFPackaging

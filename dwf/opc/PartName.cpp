@@ -1,0 +1,57 @@
+#include "dwf/opc/PartName.h"
+
+#include <algorithm>
+
+namespace DWFPackaging {
+
+using namespace DWFCore;
+
+namespace OPCPartName {
+
+std::u16string_view fileName(std::u16string_view name) { return name.substr(name.rfind(u'/') + 1); }
+
+std::u16string_view extension(std::u16string_view name) {
+    const std::u16string_view file = fileName(name);
+    const size_t dot = file.rfind(u'.');
+    return dot == file.npos ? std::u16string_view() : file.substr(dot + 1);
+}
+
+std::u16string_view entryName(std::u16string_view name) { return name.substr(name.starts_with(u'/') ? 1 : 0); }
+
+DWFString relationshipsOf(std::u16string_view name) {
+    const std::u16string_view file = fileName(name);
+    const std::u16string_view folder = name.substr(0, name.size() - file.size());
+    return DWFString(folder.empty() ? u"/" : folder) + u"_rels/" + file + u".rels";
+}
+
+bool isSafe(std::u16string_view name) {
+    const auto forbidden = [](char16_t c) { return c < 0x20 || (c >= 0x7F && c <= 0x9F) || c == u'\\' || c == u'?'; };
+    if (std::ranges::any_of(name, forbidden)) return false;
+
+    for (std::u16string_view rest = entryName(name);;) {
+        const size_t slash = rest.find(u'/');
+        const std::u16string_view segment = rest.substr(0, slash);
+        if (segment.empty() || segment == u"." || segment == u"..") return false;
+        if (slash == rest.npos) return true;
+        rest.remove_prefix(slash + 1);
+    }
+}
+
+}  // namespace OPCPartName
+
+bool OPCPartNameSet::tryClaim(std::u16string_view name) {
+    if (!OPCPartName::isSafe(name)) return false;
+
+    std::u16string key(OPCPartName::entryName(name));
+    for (char16_t& c : key)
+        if (c >= u'A' && c <= u'Z') c += u'a' - u'A';
+    return m_names.insert(std::move(key)).second;
+}
+
+void OPCPartNameSet::claim(std::u16string_view name) {
+    if (tryClaim(name)) return;
+    const DWFString problem = OPCPartName::isSafe(name) ? u"Two parts have the same name [" : u"Invalid part name [";
+    throw DWFUnexpectedException(problem + name + u"]");
+}
+
+}  // namespace DWFPackaging

@@ -1,0 +1,46 @@
+#pragma once
+
+// Part names as text. A part name is absolute ("/a/b.xml"); its ZIP entry is the same without the first "/".
+// Nothing here escapes, resolves or folds a name.
+
+#include <string>
+#include <string_view>
+#include <unordered_set>
+
+#include "dwfcore/String.h"
+
+namespace DWFPackaging {
+
+namespace OPCPartName {
+
+// The text behind the last "/"; all of it when there is none.
+std::u16string_view fileName(std::u16string_view name);
+
+// The text behind the last "." of the file name; empty when there is none.
+std::u16string_view extension(std::u16string_view name);
+
+std::u16string_view entryName(std::u16string_view name);
+
+// The name of the part that holds the relationships of the named one.
+DWFCore::DWFString relationshipsOf(std::u16string_view name);
+
+// False for a name that could lead out of the folder of whoever unpacks the archive, or that a reader would not find
+// again: one with an empty, "." or ".." segment, a backslash, a "?" or a control character.
+bool isSafe(std::u16string_view name);
+
+}  // namespace OPCPartName
+
+// The names in use in one archive or folder. As in the file systems that archives are unpacked on, and as the
+// packaging conventions demand, names that differ only in ASCII case are the same.
+class OPCPartNameSet {
+public:
+    // False, and nothing is entered, for a name that is taken or not safe.
+    bool tryClaim(std::u16string_view name);
+    // The same, but throws DWFUnexpectedException.
+    void claim(std::u16string_view name);
+
+private:
+    std::unordered_set<std::u16string> m_names;
+};
+
+}  // namespace DWFPackaging

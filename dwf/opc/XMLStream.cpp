@@ -1,0 +1,65 @@
+#include "dwf/opc/XMLStream.h"
+
+#include <utility>
+
+#include "dwf/opc/limits.h"
+#include "dwfcore/BufferStream.h"
+#include "dwfcore/TempFile.h"
+
+namespace DWFPackaging {
+
+using namespace DWFCore;
+
+namespace {
+
+// Collects bytes in memory, and in a temporary file from the moment they are too many.
+class SpillingOutputStream : public DWFOutputStream {
+public:
+    explicit SpillingOutputStream(size_t memoryLimit) : m_memoryLimit(memoryLimit) {}
+
+    void flush() override {}
+
+    size_t write(const void* buffer, size_t bytes) override {
+        const std::string_view block(static_cast<const char*>(buffer), bytes);
+        if (!m_file && bytes > m_memoryLimit - m_memory.size()) {
+            m_file.reset(DWFTempFile::Create(u"TKOPCXMLTempStream", true));
+            writeAll(*m_file->getOutputStream(), std::exchange(m_memory, {}));
+        }
+        if (m_file)
+            writeAll(*m_file->getOutputStream(), block);
+        else
+            m_memory += block;
+        return bytes;
+    }
+
+    std::unique_ptr<DWFInputStream> finish() {
+        if (m_file) return std::unique_ptr<DWFInputStream>(m_file->getInputStream());
+        return std::make_unique<DWFBufferInputStream>(std::move(m_memory));
+    }
+
+private:
+    size_t m_memoryLimit;
+    std::string m_memory;
+    std::unique_ptr<DWFTempFile> m_file;
+};
+
+}  // namespace
+
+std::unique_ptr<DWFInputStream> serializeToStream(const std::function<void(DWFXMLSerializer&)>& write,
+                                                  bool useTempFile) {
+    SpillingOutputStream output(useTempFile ? OPCLimits::kXMLPartMemoryBytes : SIZE_MAX);
+    DWFUUID uuid;
+    DWFXMLSerializer serializer(uuid);
+    serializer.attach(output);
+    write(serializer);
+    serializer.detach();
+    return output.finish();
+}
+
+void startDocument(DWFXMLSerializer& serializer, XMLText root, XMLText xmlns) {
+    serializer.emitXMLHeader();
+    serializer.startElement(root);
+    serializer.addAttribute("xmlns", xmlns);
+}
+
+}  // namespace DWFPackaging

@@ -1,0 +1,18 @@
+#pragma once
+
+// What bounds the memory that the parts of a package may take.
+
+#include <cstddef>
+
+namespace DWFPackaging::OPCLimits {
+
+// An XML part that grows beyond this while it is serialised moves into a temporary file.
+inline constexpr size_t kXMLPartMemoryBytes = size_t(16) << 20;
+
+// All the markup that is copied out of one page. Deflate packs a page a thousand to one.
+inline constexpr size_t kPageMarkupBytes = size_t(2) << 30;
+
+// One font that is copied out of an XPS file.
+inline constexpr size_t kFontBytes = size_t(256) << 20;
+
+}  // namespace DWFPackaging::OPCLimits

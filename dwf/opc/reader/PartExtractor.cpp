@@ -1,0 +1,82 @@
+#include "dwf/opc/reader/PartExtractor.h"
+
+#include <utility>
+
+#include "dwf/opc/limits.h"
+#include "dwfcore/XMLBuildable.h"
+#include "dwfcore/XMLSerializer.h"
+
+namespace DWFPackaging {
+
+using namespace DWFCore;
+
+namespace {
+
+constexpr std::string_view kDeclaration = "xmlns:";
+
+}  // namespace
+
+void OPCPartExtractor::parse() {
+    if (!m_stream) throw DWFIllegalStateException(u"No part stream to parse");
+    DWFXMLParser(this).parseDocument(*m_stream);
+    m_stream.reset();
+}
+
+void OPCMarkupCapture::noteOuterElement(const char** attributes) {
+    for (const auto [name, value] : XMLAttributes(attributes))
+        if (name.starts_with(kDeclaration)) m_outerNamespaces[std::string(name)] = value;
+}
+
+void OPCMarkupCapture::startElement(std::string_view name, const char** attributes) {
+    m_markup.append(m_startTagOpen ? "><" : "<").append(name);
+    m_startTagOpen = true;
+    ++m_depth;
+
+    for (const auto [attribute, value] : XMLAttributes(attributes)) appendAttribute(attribute, value);
+    if (!m_outerNamespaces.empty()) declareOuterPrefixes(name, attributes);
+    if (m_bytesTaken + m_markup.size() > OPCLimits::kPageMarkupBytes)
+        throw DWFOverflowException(u"The markup of the page is too large");
+}
+
+bool OPCMarkupCapture::enterScope(std::string_view declaration) {
+    const auto [entry, isNew] = m_inScope.emplace(declaration);
+    if (isNew) m_scopes.emplace_back(m_depth, entry);
+    return isNew;
+}
+
+void OPCMarkupCapture::declareOuterPrefixes(std::string_view name, const char** attributes) {
+    for (const auto [attribute, value] : XMLAttributes(attributes))
+        if (attribute.starts_with(kDeclaration)) enterScope(attribute);
+
+    const auto declarePrefixOf = [&](std::string_view qualifiedName) {
+        const size_t colon = qualifiedName.find(':');
+        if (colon == qualifiedName.npos) return;
+        const auto outer = m_outerNamespaces.find(std::string(kDeclaration).append(qualifiedName.substr(0, colon)));
+        if (outer != m_outerNamespaces.end() && enterScope(outer->first)) appendAttribute(outer->first, outer->second);
+    };
+    declarePrefixOf(name);
+    for (const auto [attribute, value] : XMLAttributes(attributes)) declarePrefixOf(attribute);
+}
+
+void OPCMarkupCapture::appendAttribute(std::string_view name, std::string_view value) {
+    m_markup.append(" ").append(name).append("=\"");
+    appendEscapedXML(m_markup, value);
+    m_markup += '"';
+}
+
+void OPCMarkupCapture::endElement(std::string_view name) {
+    if (std::exchange(m_startTagOpen, false))
+        m_markup.append("/>");
+    else
+        m_markup.append("</").append(name).append(">");
+    for (; !m_scopes.empty() && m_scopes.back().first == m_depth; m_scopes.pop_back())
+        m_inScope.erase(m_scopes.back().second);
+    --m_depth;
+}
+
+std::string OPCMarkupCapture::take() {
+    m_bytesTaken += m_markup.size();
+    return std::exchange(m_markup, {});
+}
+
+}  // namespace DWFPackaging

@@ -1,0 +1,268 @@
+#include "dwf/package/content/Content.h"
+#include "dwf/package/reader/PackageReader.h"
+
+namespace DWFPackaging {
+
+namespace {
+
+// Calls visit(id) for each id in the references of one kind.
+template <class Visit>
+void forEachId(const tUnresolvedList& unresolved, uint32_t kind, Visit&& visit) {
+    for (const tUnresolved& entry : unresolved) {
+        if (entry.kind != kind) continue;
+        const std::string text = entry.references.utf8();
+        for (const std::string_view id : splitAtSpaces(text)) visit(DWFString(id));
+    }
+}
+
+template <class Element>
+void defer(DWFHeldList<Element, std::vector<DWFString>>& pending, Element& element, const DWFString& id) {
+    pending.add(&element, false);
+    pending.record(&element).push_back(id);
+}
+
+// Calls link(element, id) for each reference that has waited.
+template <class Element, class Link>
+void resolve(DWFHeldList<Element, std::vector<DWFString>>& pending, Link&& link) {
+    for (Element* element : pending)
+        for (const DWFString& id : pending.record(element)) link(*element, id);
+    pending.clear();
+}
+
+}  // namespace
+
+void DWFContent::Pending::clear() {
+    baseClasses.clear();
+    childEntities.clear();
+    members.clear();
+    sets.clear();
+    nestedSets.clear();
+}
+
+std::unique_ptr<DWFInputStream> DWFContent::_openContentStream(std::source_location caller) {
+    if (!m_reader)
+        throw DWFIllegalStateException(u"If a package reader is not set load cannot be called on the content", caller);
+    std::unique_ptr<DWFInputStream> stream = m_reader->extract(getHRef());
+    if (!stream) throw DWFDoesNotExistException(u"The content document is missing from the package", caller);
+    return stream;
+}
+
+void DWFContent::load(DWFContentReader* filter, unsigned flags) {
+    if (m_loaded) return;
+    const std::unique_ptr<DWFInputStream> document = _openContentStream();
+    if (m_partlyLoaded) unload(false);
+
+    DWFContentReader& reader = *this;
+    const ScopedFilter scoped(reader, filter ? filter : reader.getFilter());
+    const unsigned formerFlags = providerFlags();
+    setProviderFlags(flags);
+    try {
+        reader.parse(*document);
+    } catch (...) {
+        setProviderFlags(formerFlags);
+        m_partlyLoaded = true;
+        throw;
+    }
+    setProviderFlags(formerFlags);
+    m_loaded = true;
+}
+
+void DWFContent::load(DWFXMLCallback& callback) { parseInto(callback, *_openContentStream()); }
+
+bool DWFContent::unload(bool onlyIfUnchanged) {
+    if (onlyIfUnchanged && getModifiedResourceIDs()) return false;
+
+    m_pending.clear();
+    m_instances.clear();
+    m_lists.clear();
+    m_removedRenderables.clear();
+    m_groups.clear();
+    m_objects.clear();
+    m_entities.clear();
+    m_features.clear();
+    m_classes.clear();
+    m_sharedProperties.clear();
+    m_loaded = m_partlyLoaded = false;
+    return true;
+}
+
+template <class Element>
+void DWFContent::file(IdTable<Element>& table, Element* element, const tUnresolvedList& unresolved) {
+    if (!table.owns(element))
+        if (Element* const earlier = table.insert(element->id(), std::unique_ptr<Element>(element)))
+            supersede(*earlier, *element);
+    element->setContent(this);
+    deferSetReferences(*element, unresolved);
+}
+
+void DWFContent::deferSetReferences(DWFPropertySet& set, const tUnresolvedList& unresolved) {
+    forEachId(unresolved, kPropertySetReferences, [&](const DWFString& id) { defer(m_pending.sets, set, id); });
+}
+
+DWFClass* DWFContent::provideClass(DWFClass* element, tUnresolvedList& unresolved) {
+    if (!element) return nullptr;
+    file(m_classes, element, unresolved);
+    forEachId(unresolved, DWFClass::eBaseClasses,
+              [&](const DWFString& id) { defer(m_pending.baseClasses, *element, id); });
+    return element;
+}
+
+DWFFeature* DWFContent::provideFeature(DWFFeature* feature, tUnresolvedList& unresolved) {
+    if (!feature) return nullptr;
+    file(m_features, feature, unresolved);
+    forEachId(unresolved, DWFFeature::eClasses,
+              [&](const DWFString& id) { relate(feature->m_classes, findClass(id), &DWFClass::m_features); });
+    return feature;
+}
+
+DWFEntity* DWFContent::provideEntity(DWFEntity* entity, tUnresolvedList& unresolved) {
+    if (!entity) return nullptr;
+    file(m_entities, entity, unresolved);
+    forEachId(unresolved, DWFEntity::eChildEntities,
+              [&](const DWFString& id) { defer(m_pending.childEntities, *entity, id); });
+    forEachId(unresolved, DWFEntity::eClasses,
+              [&](const DWFString& id) { relate(entity->m_classes, findClass(id), &DWFClass::m_entities); });
+    forEachId(unresolved, DWFEntity::eFeatures,
+              [&](const DWFString& id) { relate(entity->m_features, findFeature(id), &DWFFeature::m_entities); });
+    return entity;
+}
+
+DWFObject* DWFContent::provideObject(DWFObject* object, tUnresolvedList& unresolved) {
+    if (!object) return nullptr;
+    file(m_objects, object, unresolved);
+    for (const tUnresolved& entry : unresolved) {
+        if (entry.kind != DWFObject::eEntity) continue;
+        DWFEntity* const entity = findEntity(entry.references);
+        if (!entity) throw DWFIllegalStateException(u"An entity could not be found for the object.");
+        object->m_entity.clear();
+        object->m_entity.add(entity->m_objects);
+    }
+    forEachId(unresolved, DWFObject::eFeatures,
+              [&](const DWFString& id) { relate(object->m_features, findFeature(id), &DWFFeature::m_objects); });
+    return object;
+}
+
+DWFObject* DWFContent::provideChildObject(DWFObject* child, DWFObject* parent, tUnresolvedList& unresolved) {
+    addChildObject(parent, child);
+    return provideObject(child, unresolved);
+}
+
+DWFGroup* DWFContent::provideGroup(DWFGroup* group, tUnresolvedList& unresolved) {
+    if (!group) return nullptr;
+    file(m_groups, group, unresolved);
+    forEachId(unresolved, DWFGroup::eMembers, [&](const DWFString& id) {
+        if (DWFContentElement* const member = findElement(id))
+            group->m_members.add(member->m_groups);
+        else
+            defer(m_pending.members, *group, id);
+    });
+    return group;
+}
+
+DWFPropertySet* DWFContent::provideSharedProperty(DWFPropertySet* set, tUnresolvedList& unresolved) {
+    if (set) file(m_sharedProperties, set, unresolved);
+    return set;
+}
+
+DWFPropertySet* DWFContent::providePropertySet(DWFPropertySet* set, DWFPropertyContainer* owner,
+                                               tUnresolvedList& unresolved) {
+    if (!set) return nullptr;
+    owner->addPropertyContainer(set);
+    m_pending.nestedSets.add(set->id(), set, false);
+    deferSetReferences(*set, unresolved);
+    return set;
+}
+
+void DWFContent::notifyEndOfClasses() {
+    resolve(m_pending.baseClasses, [&](DWFClass& element, const DWFString& id) {
+        relate(element.m_baseClasses, findClass(id), &DWFClass::m_derivedClasses);
+    });
+}
+
+void DWFContent::notifyEndOfEntities() {
+    resolve(m_pending.childEntities, [&](DWFEntity& entity, const DWFString& id) {
+        if (DWFEntity* const child = findEntity(id)) entity.addChildEntity(child);
+    });
+}
+
+void DWFContent::notifyEndOfGroups() {
+    resolve(m_pending.members, [&](DWFGroup& group, const DWFString& id) {
+        relate(group.m_members, findElement(id), &DWFContentElement::m_groups);
+    });
+}
+
+void DWFContent::notifyEndOfDocument() {
+    resolve(m_pending.sets, [&](DWFPropertySet& set, const DWFString& id) {
+        DWFPropertySet* referenced = findSharedProperty(id);
+        if (!referenced) referenced = m_pending.nestedSets.find(id);
+        if (referenced) set.referencePropertySet(referenced);
+    });
+    m_pending.clear();
+}
+
+// Each cuts the references that the earlier element makes, and hands those that are made to it over to its heir.
+
+void DWFContent::supersede(DWFClass& earlier, DWFClass& heir) {
+    m_pending.baseClasses.remove(&earlier, false);
+    earlier.m_baseClasses.clear();
+    earlier.m_derivedClasses.handOver(heir.m_derivedClasses);
+    earlier.m_entities.handOver(heir.m_entities);
+    earlier.m_features.handOver(heir.m_features);
+    supersedeElement(earlier, heir);
+}
+
+void DWFContent::supersede(DWFFeature& earlier, DWFFeature& heir) {
+    earlier.m_classes.clear();
+    earlier.m_entities.handOver(heir.m_entities);
+    earlier.m_objects.handOver(heir.m_objects);
+    earlier.m_instances.handOver(heir.m_instances);
+    supersedeElement(earlier, heir);
+}
+
+void DWFContent::supersede(DWFEntity& earlier, DWFEntity& heir) {
+    m_pending.childEntities.remove(&earlier, false);
+    earlier.m_children.clear();
+    earlier.m_classes.clear();
+    earlier.m_features.clear();
+    earlier.m_parents.handOver(heir.m_parents);
+    earlier.m_objects.handOver(heir.m_objects);
+    supersedeElement(earlier, heir);
+}
+
+void DWFContent::supersede(DWFObject& earlier, DWFObject& heir) {
+    // The children become roots. Under the heir they could form a tree too deep to be written.
+    earlier.m_children.clear();
+    earlier.m_parent.clear();
+    earlier.m_entity.clear();
+    earlier.m_features.clear();
+    earlier.m_instances.handOver(heir.m_instances);
+    supersedeElement(earlier, heir);
+}
+
+void DWFContent::supersede(DWFGroup& earlier, DWFGroup& heir) {
+    m_pending.members.remove(&earlier, false);
+    earlier.m_members.clear();
+    supersedeElement(earlier, heir);
+}
+
+void DWFContent::supersedeElement(DWFContentElement& earlier, DWFContentElement& heir) {
+    earlier.m_groups.handOver(heir.m_groups);
+    supersede(static_cast<DWFPropertySet&>(earlier), heir);
+}
+
+void DWFContent::supersede(DWFPropertySet& earlier, DWFPropertySet& heir) {
+    earlier.referrers().handOver(heir.referrers());
+    isolate(earlier);
+}
+
+// Cuts every reference from and to the set and the sets inside it, also those that are still to be made.
+void DWFContent::isolate(DWFPropertySet& set) {
+    m_pending.sets.remove(&set, false);
+    m_pending.nestedSets.remove(&set, false);
+    set.referrers().clear();
+    DWFPropertyContainer::tList referenced;
+    set.removeReferencedPropertyContainers(referenced);
+    for (DWFPropertyContainer* owned : set.ownedContainers()) isolate(static_cast<DWFPropertySet&>(*owned));
+}
+
+}  // namespace DWFPackaging

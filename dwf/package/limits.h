@@ -1,0 +1,18 @@
+#pragma once
+
+// What a package may ask of its reader. Limits on XML and on the archive stand in dwfcore/limits.h.
+
+#include <cstddef>
+
+namespace DWFPackaging::limits {
+
+// The highest format version, times one hundred, that a DWFx package may claim.
+inline constexpr unsigned kMaxFormatVersion = 9999;
+
+// How much markup of parsed fixed pages a reader keeps. Beyond it the oldest pages go, and are parsed again on demand.
+inline constexpr size_t kMaxCachedPageBytes = size_t(64) << 20;
+
+// How much of a resource is deciphered to test a password.
+inline constexpr size_t kPasswordProbeBytes = 1024;
+
+}  // namespace DWFPackaging::limits

@@ -1,0 +1,158 @@
+#include "dwf/package/writer/PartTree.h"
+
+#include <algorithm>
+
+#include "dwf/package/writer/ProtectedSection.h"
+
+namespace DWFPackaging {
+
+namespace {
+
+namespace Role = DWFXML::Role;
+
+constexpr std::u16string_view kProtectedSuffix = u"-p";
+
+// A viewer that reads the archive as it arrives meets first what it can show first, and what that depends on.
+constexpr std::u16string_view kLeadingRoles[] = {
+    Role::Thumbnail,       Role::Preview,    Role::Font,    Role::GraphicsDictionary2D,
+    Role::RasterReference, Role::Graphics2D, Role::Texture, Role::Graphics3D,
+};
+
+// The section part is the descriptor.
+bool isDescriptor(const DWFResource& resource) { return resource.role() == Role::Descriptor; }
+
+bool isRequiredByPage(const DWFResource& resource) {
+    const DWFString& role = resource.role();
+    return role == Role::Font || role == Role::GraphicsDictionary2D || role == Role::RasterReference;
+}
+
+}  // namespace
+
+DWFXPartTree::DWFXPartTree(DWFManifest& manifest, DWFString password) : m_password(std::move(password)) {
+    m_package.setDWFDocumentSequence(new DWFXDWFDocumentSequence, true);
+    m_document = new DWFXDWFDocument(&manifest);
+    m_package.dwfDocumentSequence()->addDocument(m_document, true);
+}
+
+DWFXPartTree::~DWFXPartTree() {
+    for (DWFResource* resource : m_protected) {
+        const std::u16string_view mime = resource->mime();
+        if (mime.ends_with(kProtectedSuffix)) resource->setMIME(mime.substr(0, mime.size() - kProtectedSuffix.size()));
+    }
+}
+
+bool DWFXPartTree::_hasPageGraphics(DWFSection& section) {
+    if (dynamic_cast<DWFXProtectedSection*>(&section)) return false;
+    for (const DWFResource* resource : section.findResourcesByRole(Role::Graphics2D))
+        if (resource->mime() == DWFXXML::kFixedPageMIME) return true;
+    return section.findResourcesByRole(Role::RasterOverlay)->valid();
+}
+
+void DWFXPartTree::addGlobalSection(DWFSection& section) {
+    DWFXDWFSection& sectionPart = addSectionPart(section);
+    for (DWFResource* resource : section.getResourcesByRole())
+        if (!isDescriptor(*resource)) carry(*resource, sectionPart);
+}
+
+void DWFXPartTree::addOrdinarySection(DWFSection& section) {
+    DWFSection& inner = DWFXProtectedSection::Unwrap(section);
+    if (&inner != &section && !m_password.empty()) {
+        for (DWFResource* resource : inner.resources()) {
+            if (isDescriptor(*resource)) continue;
+            m_protected.add(resource, false);
+            if (!resource->mime().endsWith(kProtectedSuffix)) resource->setMIME(resource->mime() + kProtectedSuffix);
+        }
+    }
+    _addSectionParts(inner);
+}
+
+void DWFXPartTree::_addSectionParts(DWFSection& section) {
+    DWFXDWFSection& sectionPart = addSectionPart(DWFXProtectedSection::Unwrap(section));
+    DWFXFixedPage* page = _createFixedPage(section);
+
+    for (const std::u16string_view role : kLeadingRoles) _addResourcePartsByRole(role, sectionPart, page);
+    for (DWFResource* resource : sectionPart.section()->getResourcesByRole()) {
+        const bool isLeading = std::ranges::find(kLeadingRoles, resource->role().view()) != std::end(kLeadingRoles);
+        if (!isLeading && !isDescriptor(*resource)) _addResourcePart(*resource, sectionPart, page);
+    }
+}
+
+DWFXDWFSection& DWFXPartTree::addSectionPart(DWFSection& section) {
+    for (DWFResource* resource : section.getResourcesByRole())
+        m_resourcesByID.try_emplace(resource->objectID(), resource);
+
+    auto* part = new DWFXDWFSection(&section);
+    m_document->addSection(part, true);
+    return *part;
+}
+
+DWFXFixedPage* DWFXPartTree::_createFixedPage(DWFSection& section) {
+    if (!_hasPageGraphics(section)) return nullptr;
+
+    if (!m_fixedDocument) {
+        m_package.setFixedDocumentSequence(new DWFXFixedDocumentSequence, true);
+        m_fixedDocument = new DWFXFixedDocument(m_document->manifest());
+        m_package.fixedDocumentSequence()->addFixedDocument(m_fixedDocument, true);
+    }
+    auto* page = new DWFXFixedPage(&section);
+    m_fixedDocument->addFixedPage(page, true);
+    return page;
+}
+
+void DWFXPartTree::_addResourcePartsByRole(const DWFString& role, DWFXDWFSection& sectionPart, DWFXFixedPage* page) {
+    for (DWFResource* resource : sectionPart.section()->findResourcesByRole(role))
+        _addResourcePart(*resource, sectionPart, page);
+}
+
+void DWFXPartTree::_addResourcePart(DWFResource& resource, DWFXDWFSection& sectionPart, DWFXFixedPage* page) {
+    if (page && DWFXFixedPage::IsGraphic(resource)) {
+        auto* graphic = dynamic_cast<DWFGraphicResource*>(&resource);
+        if (!graphic)
+            throw DWFUnexpectedException(u"A resource with a graphics2D or related role should be a GraphicResource");
+        page->addGraphicResource(graphic);
+        m_parts[&resource] = page;
+        return;
+    }
+
+    DWFXResourcePart* part = carry(resource, sectionPart);
+    if (!page) return;
+    if (DWFXFixedPage::IsRaster(resource))
+        page->addRasterPart(part);
+    else if (isRequiredByPage(resource))
+        page->addRequiredResourcePart(part);
+    else if (DWFXFixedPage::IsThumbnail(resource))
+        page->setThumbnailResourcePart(part);
+}
+
+DWFXResourcePart* DWFXPartTree::carry(DWFResource& resource, DWFXDWFSection& sectionPart) {
+    DWFXResourcePart* part = m_protected.contains(&resource) ? new DWFXProtectedResourcePart(&resource, m_password)
+                                                             : new DWFXResourcePart(&resource);
+    sectionPart.addResourcePart(part, true);
+    m_parts[&resource] = part;
+    return part;
+}
+
+void DWFXPartTree::_addSectionRelationships(DWFSection& section) {
+    for (const DWFResource* resource : DWFXProtectedSection::Unwrap(section).getResourcesByRole())
+        if (!isDescriptor(*resource) && resource->mime() != DWFXXML::kFixedPageMIME) _addRelationships(*resource);
+}
+
+void DWFXPartTree::_addRelationships(const DWFResource& resource) {
+    OPCPart* source = partOf(&resource);
+    for (const DWFResourceRelationship* relationship : resource.relationships()) {
+        const auto target = m_resourcesByID.find(relationship->resourceID());
+        if (target == m_resourcesByID.end())
+            throw DWFUnexpectedException(
+                u"A relationship resource ID could not be mapped to its corresponding resource");
+        source->addRelationship(partOf(target->second), relationship->type());
+    }
+}
+
+OPCPart* DWFXPartTree::partOf(const DWFResource* resource) const {
+    const auto found = m_parts.find(resource);
+    if (found == m_parts.end())
+        throw DWFUnexpectedException(u"A resource could not mapped to its corresponding OPC part");
+    return found->second;
+}
+
+}  // namespace DWFPackaging

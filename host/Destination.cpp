@@ -1,0 +1,67 @@
+#include "host/Destination.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
+#include <optional>
+
+#include "Common/dwffilter.h"
+#include "host/Failure.h"
+
+namespace dwfhost {
+namespace {
+
+namespace fs = std::filesystem;
+
+// The file to replace, which need not exist. None for a name like /dev/stdout, which stands for a file that is open.
+// REQUIRES: the links form no loop.
+std::optional<fs::path> followLinks(fs::path path) {
+    std::error_code ignored;
+    while (fs::is_symlink(path, ignored)) {
+        if (fs::canonical(path.parent_path(), ignored).native().starts_with("/proc/")) return std::nullopt;
+        path = path.parent_path() / fs::read_symlink(path);
+    }
+    return path;
+}
+
+mode_t modeOfNewFiles() {
+    const mode_t mask = umask(0);
+    umask(mask);
+    return 0666 & ~mask;
+}
+
+}  // namespace
+
+Destination::Destination(std::string name) : m_name(std::move(name)) {
+    struct stat status;
+    const bool exists = stat(m_name.c_str(), &status) == 0;
+    if (exists ? access(m_name.c_str(), W_OK) != 0 : errno != ENOENT) fail(errno);
+    if (exists && S_ISDIR(status.st_mode)) fail(EISDIR);
+    const auto target = followLinks(m_name);
+    if (!target || (exists && !S_ISREG(status.st_mode))) return;
+
+    m_target = *target;
+    std::string temporary = m_target.parent_path() / ".dwfhost-XXXXXX";
+    const int file = mkstemp(temporary.data());
+    if (file == -1) fail(errno);
+    m_temporary = std::move(temporary);
+    fchmod(file, exists ? status.st_mode & 0777 : modeOfNewFiles());
+    close(file);
+}
+
+Destination::~Destination() {
+    if (!m_temporary.empty()) unlink(m_temporary.c_str());
+}
+
+void Destination::commit() {
+    if (!m_temporary.empty() && rename(m_temporary.c_str(), m_target.c_str()) != 0) fail(errno);
+    m_temporary.clear();
+}
+
+void Destination::fail(int error) const {
+    throw Failure(m_name, std::string("cannot be created: ") + std::strerror(error), FLT_OPEN_FAILED);
+}
+
+}  // namespace dwfhost

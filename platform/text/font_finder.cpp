@@ -1,0 +1,138 @@
+#include "platform/text/font_finder.h"
+
+#include <fontconfig/fontconfig.h>
+
+#include <map>
+#include <mutex>
+#include <span>
+#include <string_view>
+#include <tuple>
+
+#include "platform/text/limits.h"
+#include "platform/text/owned.h"
+#include "platform/text/unicode.h"
+
+namespace text {
+namespace {
+
+using Pattern = Owned<FcPattern, FcPatternDestroy>;
+
+void addFamily(FcPattern* pattern, const char* name) {
+    if (*name) FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(name));
+}
+
+bool namesFamily(const FcPattern* pattern, std::string_view name) {
+    FcChar8* family;
+    for (int i = 0; FcPatternGetString(pattern, FC_FAMILY, i, &family) == FcResultMatch; ++i) {
+        if (reinterpret_cast<const char*>(family) == name) return true;
+    }
+    return false;
+}
+
+int integerOf(const FcPattern* pattern, const char* property) {
+    int value = 0;
+    FcPatternGetInteger(pattern, property, 0, &value);
+    return value;
+}
+
+class FontFinder {
+public:
+    const Font* find(const TextFace& face) {
+        const std::lock_guard lock(m_mutex);
+        return choiceFor(face).font;
+    }
+
+    const Font* fallback(const TextFace& face, char32_t character) {
+        const std::lock_guard lock(m_mutex);
+        return firstUsable(face, choiceFor(face), [&](const FcPattern* candidate) {
+            FcCharSet* characters;
+            return FcPatternGetCharSet(candidate, FC_CHARSET, 0, &characters) == FcResultMatch &&
+                   FcCharSetHasChar(characters, character);
+        });
+    }
+
+private:
+    struct Choice {
+        Owned<FcFontSet, FcFontSetDestroy> candidates;  // the nearest first
+        const Font* font = nullptr;
+    };
+
+    const Choice& choiceFor(const TextFace& face) {
+        const auto key = std::tie(face.name, face.pitch_family, face.bold, face.italic);
+        if (const auto known = m_choices.find(key); known != m_choices.end()) return known->second;
+        if (m_choices.size() >= limits::kRememberedFaces) m_choices.clear();
+        Choice choice;
+        if (const Pattern pattern = patternFor(face)) {
+            FcResult result;
+            choice.candidates.reset(FcFontSort(m_config.get(), pattern.get(), FcFalse, nullptr, &result));
+        }
+        choice.font = firstUsable(face, choice, [](const FcPattern*) { return true; });
+        return m_choices.emplace(key, std::move(choice)).first->second;
+    }
+
+    // Drawings were laid out with these three faces, so a missing one is best replaced by a font with their widths,
+    // and not by the desktop's favourite.
+    const char* standIn(const std::string& name, uint8_t pitchFamily) const {
+        const Pattern relatives(FcPatternCreate());
+        if (!relatives) return "";
+        addFamily(relatives.get(), name.c_str());
+        FcConfigSubstitute(m_config.get(), relatives.get(), FcMatchPattern);
+        const int pitch = pitchFamily & 0x03, family = pitchFamily & 0xF0;
+        if (namesFamily(relatives.get(), "monospace") || pitch == 0x01 || family == 0x30) return "Courier New";
+        if (namesFamily(relatives.get(), "serif") || family == 0x10) return "Times New Roman";
+        return "Arial";
+    }
+
+    Pattern patternFor(const TextFace& face) const {
+        Pattern pattern(m_config ? FcPatternCreate() : nullptr);
+        if (!pattern) return nullptr;
+        const std::string name = unicode::to_utf8(face.name);
+        addFamily(pattern.get(), name.c_str());
+        addFamily(pattern.get(), standIn(name, face.pitch_family));
+        FcPatternAddInteger(pattern.get(), FC_WEIGHT, face.bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
+        FcPatternAddInteger(pattern.get(), FC_SLANT, face.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
+        FcPatternAddBool(pattern.get(), FC_OUTLINE, FcTrue);
+        FcConfigSubstitute(m_config.get(), pattern.get(), FcMatchPattern);
+        FcDefaultSubstitute(pattern.get());
+        return pattern;
+    }
+
+    template <class Accept>
+    const Font* firstUsable(const TextFace& face, const Choice& choice, Accept accept) {
+        if (!choice.candidates) return nullptr;
+        for (const FcPattern* candidate : std::span(choice.candidates->fonts, choice.candidates->nfont)) {
+            if (!accept(candidate)) continue;
+            if (const Font* font = open(face, candidate)) return font;
+        }
+        return nullptr;
+    }
+
+    const Font* open(const TextFace& face, const FcPattern* installed) {
+        FcChar8* path;
+        if (FcPatternGetString(installed, FC_FILE, 0, &path) != FcResultMatch) return nullptr;
+        const FontSource source = {reinterpret_cast<const char*>(path), integerOf(installed, FC_INDEX),
+                                   face.bold && integerOf(installed, FC_WEIGHT) < FC_WEIGHT_DEMIBOLD,
+                                   face.italic && integerOf(installed, FC_SLANT) == FC_SLANT_ROMAN};
+        const auto [entry, isNew] = m_fonts.try_emplace(source);
+        if (isNew) entry->second = Font::open(source);
+        return entry->second.get();
+    }
+
+    std::mutex m_mutex;
+    Owned<FcConfig, FcConfigDestroy> m_config{FcInitLoadConfigAndFonts()};
+    std::map<FontSource, std::unique_ptr<Font>> m_fonts;
+    std::map<std::tuple<std::u16string, uint8_t, bool, bool>, Choice, std::less<>> m_choices;
+};
+
+FontFinder& finder() {
+    static FontFinder instance;
+    return instance;
+}
+
+}  // namespace
+
+const Font* findFont(const TextFace& face) { return finder().find(face); }
+
+const Font* findFallback(const TextFace& face, char32_t character) { return finder().fallback(face, character); }
+
+}  // namespace text

@@ -1,0 +1,153 @@
+#include "platform/vectiq/paint/filler.h"
+
+#include <new>
+
+#include "platform/vectiq/limits.h"
+#include "platform/vectiq/paint/clip.h"
+
+namespace vectiq {
+namespace {
+
+using Surface = text::Owned<cairo_surface_t, cairo_surface_destroy>;
+
+constexpr int kHatchPeriod = 8;
+
+// A new surface whose pixels are pixelAt(x, y), asked for row by row.
+template <class PixelAt>
+Surface makeSurface(cairo_format_t format, int width, int height, PixelAt pixelAt) {
+    Surface surface(cairo_image_surface_create(format, width, height));
+    auto* pixel = reinterpret_cast<Pixel*>(cairo_image_surface_get_data(surface.get()));
+    if (!pixel) throw std::bad_alloc();
+    for (int y = 0; y < height; ++y) {
+        for (int x = 0; x < width; ++x) *pixel++ = pixelAt(x, y);
+    }
+    cairo_surface_mark_dirty(surface.get());
+    return surface;
+}
+
+bool isOnHatch(int hatch, int x, int y) {
+    const bool falling = x == y, rising = x + y == kHatchPeriod - 1;
+    switch (hatch) {
+        case VECTIQ_HATCH_VERTICAL: return x == 0;
+        case VECTIQ_HATCH_FALLING: return falling;
+        case VECTIQ_HATCH_RISING: return rising;
+        case VECTIQ_HATCH_CROSS: return x == 0 || y == 0;
+        case VECTIQ_HATCH_DIAGONAL_CROSS: return falling || rising;
+        default: return y == 0;
+    }
+}
+
+// How many pixels to keep of a bitmap's side that is shown `shown` pixels long: less than twice as many, because
+// cairo's quick filter looks at no more than two neighbours and would drop the thin lines of a scan.
+int reducedSide(int side, double shown) {
+    const int factor = int(std::clamp<double>(side / shown, 1, side));
+    return std::min(side / factor, limits::kTileSide);
+}
+
+// Each pixel of the result is the mean of those that it stands for.
+Surface reduce(const BitmapRecord& bitmap, int width, int height) {
+    const auto column = [&](int64_t x) { return int(x * bitmap.width / width); };
+    const auto row = [&](int64_t y) { return int(y * bitmap.height / height); };
+    std::vector<Pixel> block;
+    return makeSurface(CAIRO_FORMAT_RGB24, width, height, [&](int x, int y) {
+        const int rows = row(y + 1) - row(y), left = column(x), right = column(x + 1);
+        if (x == 0) {
+            block.resize(size_t(rows) * bitmap.width);
+            for (int i = 0; i < rows; ++i) {
+                Rastiq_ReadPixels(&bitmap, row(y) + i, 0, bitmap.width, &block[size_t(i) * bitmap.width]);
+            }
+        }
+        const uint64_t count = uint64_t(rows) * (right - left);
+        if (count == 1) return block[left];
+        uint64_t red = count / 2, green = count / 2, blue = count / 2;
+        for (int i = 0; i < rows; ++i) {
+            for (const Pixel pixel : std::span(&block[size_t(i) * bitmap.width + left], right - left)) {
+                red += pixel >> 16 & 0xFF;
+                green += pixel >> 8 & 0xFF;
+                blue += pixel & 0xFF;
+            }
+        }
+        return static_cast<Pixel>(red / count << 16 | green / count << 8 | blue / count);
+    });
+}
+
+}  // namespace
+
+Filler::Filler(Canvas& canvas, Point corner)
+    : m_box(canvas.box()),
+      m_corner(corner),
+      m_surface(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(canvas.row(0)), CAIRO_FORMAT_RGB24,
+                                                    canvas.width(), canvas.height(),
+                                                    int(canvas.stride() * sizeof(Pixel)))),
+      m_cairo(cairo_create(m_surface.get())) {}
+
+void Filler::fill(const Figures& figures, int fillRule, Pixel color) {
+    const auto channel = [&](int shift) { return (color >> shift & 0xFF) / 255.0; };
+    cairo_set_source_rgb(m_cairo.get(), channel(16), channel(8), channel(0));
+    fillWithSource(figures, fillRule);
+}
+
+void Filler::hatch(const Figures& figures, int fillRule, Pixel color, int hatch) {
+    const Surface tile = makeSurface(CAIRO_FORMAT_ARGB32, kHatchPeriod, kHatchPeriod,
+                                     [&](int x, int y) { return isOnHatch(hatch, x, y) ? color : 0; });
+    const cairo_matrix_t toTile = {
+        1, 0, 0, 1, std::fmod(m_corner.x, kHatchPeriod), std::fmod(m_corner.y, kHatchPeriod)};
+    fillWith(figures, fillRule, tile.get(), toTile, CAIRO_EXTEND_REPEAT);
+}
+
+void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
+    // Beyond these sizes there is nothing to see, and cairo might find the matrix singular and give up for good.
+    constexpr double kShortest = 1e-2, kLongest = 1e12;
+    const std::array<Point, 4> corners = frame.corners(kUnitSquare);
+    const double shownWidth = length(frame.xStep), shownHeight = length(frame.yStep);
+    if (std::min(shownWidth, shownHeight) < kShortest || std::max(shownWidth, shownHeight) > kLongest ||
+        !boxAround(corners).meets(m_box)) {
+        return;
+    }
+    const int width = reducedSide(bitmap.width, shownWidth), height = reducedSide(bitmap.height, shownHeight);
+    const Point xStep = frame.xStep * (1.0 / width), yStep = frame.yStep * (1.0 / height);
+    cairo_matrix_t matrix = {xStep.x, xStep.y, yStep.x, yStep.y, frame.origin.x, frame.origin.y};
+    if (cairo_matrix_invert(&matrix) != CAIRO_STATUS_SUCCESS) return;
+    Figures outline;
+    outline.addPolygon(corners);
+    fillWith(outline, VECTIQ_FILL_WINDING, reduce(bitmap, width, height).get(), matrix, CAIRO_EXTEND_PAD);
+}
+
+void Filler::fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource,
+                      cairo_extend_t extend) {
+    cairo_set_source_surface(m_cairo.get(), source, 0, 0);
+    cairo_pattern_t* pattern = cairo_get_source(m_cairo.get());
+    cairo_pattern_set_matrix(pattern, &toSource);
+    cairo_pattern_set_extend(pattern, extend);
+    cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
+    fillWithSource(figures, fillRule);
+}
+
+void Filler::fillWithSource(const Figures& figures, int fillRule) {
+    // Cairo computes in 24 bits, so whatever reaches far outside is cut here first.
+    const Box near = m_box.widened(1024);
+    for (size_t i = 0; i < figures.count(); ++i) {
+        const Box box = boxAround(figures[i]);
+        if (!figures.isClosed(i) || !box.meets(m_box)) continue;
+        if (near.contains(box)) {
+            addPolygon(figures[i]);
+        } else {
+            addPolygon(clipPolygon(near, figures[i]));
+        }
+    }
+    cairo_t* cairo = m_cairo.get();
+    cairo_set_fill_rule(cairo, fillRule == VECTIQ_FILL_WINDING ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
+    // The other roads write to the same pixels.
+    cairo_surface_mark_dirty(m_surface.get());
+    cairo_fill(cairo);
+    cairo_surface_flush(m_surface.get());
+    if (cairo_status(cairo) != CAIRO_STATUS_SUCCESS) throw std::bad_alloc();
+}
+
+void Filler::addPolygon(std::span<const Point> corners) {
+    cairo_new_sub_path(m_cairo.get());
+    for (const Point corner : corners) cairo_line_to(m_cairo.get(), corner.x, corner.y);
+    cairo_close_path(m_cairo.get());
+}
+
+}  // namespace vectiq

@@ -1,0 +1,110 @@
+#include "platform/vectiq/paint/lettering.h"
+
+#include <bit>
+
+#include "platform/vectiq/limits.h"
+
+namespace vectiq {
+namespace {
+
+constexpr double kLargestStamp = 256;  // pixels to the em
+constexpr double kGlyphReach = 3;      // ems from its origin, which no glyph passes
+
+// Sizes and positions are rounded to these parts of a pixel, so that stamps can be used again.
+constexpr double kSizeSteps = 8;
+constexpr int kShiftBits = 2;
+constexpr int kShiftSteps = 1 << kShiftBits;
+
+int16_t sizeSteps(double pixels) { return static_cast<int16_t>(floorToInt(pixels * kSizeSteps + 0.5)); }
+
+// The larger a glyph, the less a part of a pixel shows and the more its stamps cost.
+int shiftSteps(double position, double size) {
+    const int places = size <= 32 ? kShiftSteps : size <= 64 ? 2 : 1;
+    return floorToInt(position * places + 0.5) * (kShiftSteps / places);
+}
+
+}  // namespace
+
+size_t Lettering::PoseHash::operator()(const Pose& pose) const noexcept {
+    constexpr uint64_t kMixer = 0x9E3779B97F4A7C15;
+    const uint64_t place = uint64_t{std::bit_cast<uint32_t>(pose.shift)} << 32 | pose.glyph;
+    return (std::bit_cast<uint64_t>(pose.steps) * kMixer + place) * kMixer + std::bit_cast<uintptr_t>(pose.font);
+}
+
+void Lettering::draw(const text::ShapedText& shaped, const Frame& frame, Pixel color) {
+    const double size = std::max(length(frame.xStep), length(frame.yStep));
+    const Box near = m_canvas.box().widened(size * kGlyphReach + 1);
+    for (const text::Glyph& glyph : shaped.glyphs) {
+        const Point origin = frame.at({glyph.x, glyph.y});
+        if (!near.contains(origin)) continue;
+        if (size > kLargestStamp) {
+            fill(glyph, {origin, frame.xStep, frame.yStep}, color);
+            continue;
+        }
+        const int x = shiftSteps(origin.x, size), y = shiftSteps(origin.y, size);
+        const Pose pose = {
+            glyph.font,
+            glyph.index,
+            {sizeSteps(frame.xStep.x), sizeSteps(frame.yStep.x), sizeSteps(frame.xStep.y), sizeSteps(frame.yStep.y)},
+            {int16_t(x & (kShiftSteps - 1)), int16_t(y & (kShiftSteps - 1))}};
+        press(stampOf(pose), x >> kShiftBits, y >> kShiftBits, Ink(color));
+    }
+}
+
+Lettering::Stamp Lettering::cutStamp(const Pose& pose) {
+    const auto [xx, xy, yx, yy] = pose.steps;
+    const text::GlyphMask mask =
+        pose.font->render(pose.glyph, {xx / kSizeSteps, xy / kSizeSteps, yx / kSizeSteps, yy / kSizeSteps,
+                                       double(pose.shift[0]) / kShiftSteps, double(pose.shift[1]) / kShiftSteps});
+    const int quads = (mask.width + kQuad - 1) / kQuad;
+    std::vector<Quad> shares(quads * mask.height);
+    for (int y = 0; y < mask.height; ++y) {
+        for (int x = 0; x < mask.width; ++x) {
+            const uint8_t coverage = mask.coverage[y * mask.width + x];
+            shares[y * quads + x / kQuad][x % kQuad] = coverage + (coverage >> 7);
+        }
+    }
+    return {mask.left, mask.top, quads, mask.height, std::move(shares)};
+}
+
+const Lettering::Stamp& Lettering::stampOf(const Pose& pose) {
+    if (const auto known = m_stamps.find(pose); known != m_stamps.end()) return known->second;
+    if (m_stampBytes > limits::kGlyphCacheBytes) {
+        m_stamps.clear();
+        m_stampBytes = 0;
+    }
+    const Stamp& stamp = m_stamps.emplace(pose, cutStamp(pose)).first->second;
+    m_stampBytes += sizeof pose + sizeof stamp + std::span(stamp.shares).size_bytes();
+    return stamp;
+}
+
+// A quad that is partly on the canvas has the rest in the margin.
+void Lettering::press(const Stamp& stamp, int x, int y, Ink ink) {
+    const int left = x + stamp.left, top = y + stamp.top;
+    const int firstQuad = std::max(0, -left) / kQuad;
+    const int endQuad = std::min(stamp.quadsInRow, (m_canvas.width() - left + kQuad - 1) / kQuad);
+    const int endRow = std::min(stamp.height, m_canvas.height() - top);
+    for (int row = std::max(0, -top); row < endRow; ++row) {
+        const Quad* shares = stamp.shares.data() + row * stamp.quadsInRow;
+        Pixel* pixels = m_canvas.row(top + row);
+        for (int quad = firstQuad; quad < endQuad; ++quad) ink.blend(pixels + (left + quad * kQuad), shares[quad]);
+    }
+}
+
+void Lettering::fill(const text::Glyph& glyph, const Frame& frame, Pixel color) {
+    m_contours.clear();
+    for (const text::GlyphCurve& curve : glyph.font->contours(glyph.index)) {
+        const auto point = [&](int i) { return frame.at({curve.x[i], curve.y[i]}); };
+        if (curve.jump) {
+            if (m_contours.count() > 0) m_contours.close();
+            m_contours.moveTo(point(2));
+        } else {
+            m_contours.curveTo(point(0), point(1), point(2));
+        }
+    }
+    if (m_contours.count() == 0) return;
+    m_contours.close();
+    m_filler.fill(m_contours, VECTIQ_FILL_WINDING, color);
+}
+
+}  // namespace vectiq

@@ -1,0 +1,39 @@
+#pragma once
+
+// Paints the objects of a store onto one canvas, each by the road that suits it.
+
+#include <optional>
+
+#include "platform/vectiq/paint/lettering.h"
+#include "platform/vectiq/paint/stroker.h"
+#include "platform/vectiq/paint/view.h"
+#include "platform/vectiq/path.h"
+#include "platform/vectiq/store.h"
+
+namespace vectiq {
+
+class Painter {
+public:
+    // `view` leads to the whole picture, in which the canvas has its top left corner at `corner`.
+    Painter(Canvas& canvas, Point corner, const View& view);
+
+    void paint(const Store& store);
+
+private:
+    void paintObject(const Object& object, const Shape& shape, const Style& style);
+    void paintText(const Text& text, Point position, Pixel color);
+    void traceFigures(const Shape& shape);
+    void addToMesh(std::span<const Point> corners, Pixel color);
+    void finishMesh();
+
+    View m_view;
+    Coverage m_coverage;
+    std::optional<Pixel> m_meshColor;  // of the triangles that are marked but not yet painted
+    Stroker m_stroker;
+    Filler m_filler;
+    Lettering m_lettering;
+    Path m_path;
+    Figures m_figures;
+};
+
+}  // namespace vectiq

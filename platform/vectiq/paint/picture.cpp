@@ -1,0 +1,57 @@
+// The export that paints: it places the drawing in the bitmap and paints it there tile by tile.
+
+#include "platform/rastiq/guarded.h"
+#include "platform/vectiq/drawing.h"
+#include "platform/vectiq/paint/painter.h"
+
+using namespace vectiq;
+
+namespace {
+
+bool isEmpty(const PixelRect& rect) { return rect.right <= rect.left || rect.bottom <= rect.top; }
+
+PixelRect overlap(const PixelRect& a, const PixelRect& b) {
+    return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
+}
+
+View fit(const Vector& vector, const PixelRect& rect) {
+    const Point low = flat(vector.minimum), high = flat(vector.maximum);
+    const Point topLeft = {double(rect.left), double(rect.top)},
+                bottomRight = {double(rect.right), double(rect.bottom)};
+    // Halves, because the whole width may be more than a double holds.
+    const Point half = high * 0.5 - low * 0.5, room = (bottomRight - topLeft - Point{1, 1}) * 0.5;
+    const double scale = std::fmin(room.x / std::abs(half.x), room.y / std::abs(half.y));
+    return {middle(low, high), middle(topLeft, bottomRight) + settingsOf(&vector)->viewOffset,
+            std::isfinite(scale) ? scale : 1};
+}
+
+void paintTile(const Vector& vector, const View& view, const PixelRect& tile, BitmapRecord& bitmap) {
+    Canvas canvas(tile.right - tile.left, tile.bottom - tile.top, rastiq::toPixel(settingsOf(&vector)->background));
+    Painter(canvas, {double(tile.left), double(tile.top)}, view).paint(*storeOf(&vector));
+    for (int y = 0; y < canvas.height(); ++y) {
+        Rastiq_WritePixels(&bitmap, bitmap.height - 1 - (tile.top + y), tile.left, canvas.width(), canvas.row(y));
+    }
+}
+
+}  // namespace
+
+int Vectiq_PaintToDC(RastiqDC* dc, const Vector* vector, int) {
+    if (!dc || !storeOf(vector)) return RASTIQ_BAD_ARGUMENT;
+    if (const int result = Rastiq_BeginRowAccess(dc->bitmap, 0); result != RASTIQ_SUCCESS) return result;
+    const PixelRect whole = {0, 0, dc->bitmap->width, dc->bitmap->height};
+    const PixelRect target = isEmpty(vector->paintRect) ? whole : vector->paintRect;
+    const PixelRect area = overlap(overlap(whole, target), settingsOf(vector)->viewRect.value_or(whole));
+    const auto paint = [&] {
+        if (isEmpty(area)) return RASTIQ_SUCCESS;
+        const View view = fit(*vector, target);
+        const int width = std::min(area.right - area.left, limits::kTileSide);
+        const int height = std::min(limits::kTilePixels / width, limits::kTileSide);
+        for (int top = area.top; top < area.bottom; top += height) {
+            for (int left = area.left; left < area.right; left += width) {
+                paintTile(*vector, view, overlap(area, {left, top, left + width, top + height}), *dc->bitmap);
+            }
+        }
+        return RASTIQ_SUCCESS;
+    };
+    return Rastiq_EndRowAccess(dc->bitmap, 1, rastiq::guarded(paint));
+}

@@ -1,0 +1,135 @@
+#include <optional>
+
+#include "tests/filter/support.h"
+
+namespace filter_test {
+namespace {
+
+struct Sheet {
+    std::optional<std::string> page;  // none: the archive lacks the entry
+    std::string transform = "1 0 0 0  0 1 0 0  0 0 1 0  0 0 0 1";
+    std::string mime = "application/x-w2d";
+};
+
+const std::string kLine = stream("L 0,0 100,50 ");
+
+class Packages : public Filter {
+protected:
+    std::string package(const std::vector<Sheet>& sheets, const std::string& level = "-6") {
+        std::vector<std::pair<std::string, std::string>> parts;
+        std::string manifest = "<dwf:Manifest xmlns:dwf='DWF-Manifest:6.0' version='6.0'><dwf:Sections>";
+        // The names fall, so that their order is not that of the manifest.
+        char letter = 'z';
+        for (const Sheet& sheet : sheets) {
+            const std::string name(1, letter--);
+            const std::string resource =
+                " role='2d streaming graphics' mime='" + sheet.mime + "' href='" + name + ".w2d'";
+            manifest += "<dwf:Section type='com.rovuzoda.dwf.ePlot' name='" + name + "'><dwf:Toc>" +
+                        "<dwf:Resource role='descriptor' mime='text/xml' href='" + name + ".xml'/>" + "<dwf:Resource" +
+                        resource + "/></dwf:Toc></dwf:Section>";
+            parts.emplace_back(name + ".xml",
+                               "<ePlot:Page xmlns:ePlot='DWF-ePlot:1.2' version='1.2'><ePlot:Resources>"
+                               "<ePlot:GraphicResource" +
+                                   resource + " transform='" + sheet.transform + "'/></ePlot:Resources></ePlot:Page>");
+            if (sheet.page) parts.emplace_back(name + ".w2d", *sheet.page);
+        }
+        parts.emplace_back("manifest.xml", manifest + "</dwf:Sections></dwf:Manifest>");
+        return "(DWF V06.00)" + zip(parts, level);
+    }
+
+    Points firstObjectOfPage(int32_t number) {
+        page.page = number;
+        EXPECT_EQ(fltLoad(&loadRequest), 1) << number;
+        return drawing.objects().at(0).at;
+    }
+};
+
+TEST_F(Packages, PageNumbersAreBroughtIntoRange) {
+    setFile(package({{kLine}, {"not a page", "", "image/png"}, {kLine}, {kLine, "", ""}}));
+    for (const auto& [asked, taken] : {std::pair{0, 1}, {-4, 1}, {2, 2}, {3, 3}, {9, 3}}) {
+        page.page = asked;
+        ASSERT_EQ(fltInfo(&infoRequest), 1);
+        EXPECT_EQ(std::tuple(info.page, page.page, info.pageCount), std::tuple(taken, taken, 3));
+    }
+}
+
+TEST_F(Packages, EachPageIsPlacedByItsOwnTransform) {
+    for (const char* level : {"-0", "-9"}) {
+        setFile(package({{kLine, "2 0 0 0  0 2 0 0  0 0 1 0  10 20 0 1"},
+                         {stream("L 0,0 10,30 "), "0.5 0 0 0  0 0.1 0 0  0 0 1 0  1 1 0 1"}},
+                        level));
+        EXPECT_EQ(firstObjectOfPage(1), (Points{{10, 20}, {210, 120}}));
+        EXPECT_EQ((Points{xy(drawing.minimum), xy(drawing.maximum)}), (Points{{0.25, 0.25}, {210, 120}}));
+        EXPECT_EQ(firstObjectOfPage(7), (Points{{1, 1}, {6, 4}}));
+    }
+}
+
+TEST_F(Packages, ATurnedPageKeepsItsCirclesAndTexts) {
+    setFile(package({{stream("L 0,0 100,50 (Circle 50,25 10 0,16384)(Font (Height 5))(Text 50,25 a)"),
+                      "0 2 0 0  -2 0 0 0  0 0 1 0  101 1 0 1"}}));
+    EXPECT_EQ(firstObjectOfPage(1), (Points{{101, 1}, {1, 201}}));
+    EXPECT_EQ(xy(drawing.maximum), (XY{101, 201}));
+    const std::vector<Object> objects = drawing.objects();
+    EXPECT_EQ(std::tuple(objects.at(1).radiusX, objects[1].startAngle), std::tuple(20.0, 90.0));
+    EXPECT_EQ(std::tuple(objects.at(2).textHeight, objects[2].font.escapement), std::tuple(10.0, 900));
+}
+
+TEST_F(Packages, ABrokenDescriptorCostsOnlyItsTransform) {
+    setFile(package({{kLine, "'<"}, {kLine}}));
+    EXPECT_EQ(firstObjectOfPage(1), (Points{{0.25, 0.25}, {8.25, 4.25}}));
+    EXPECT_EQ(firstObjectOfPage(2), (Points{{0, 0}, {100, 50}}));
+}
+
+TEST_F(Packages, AnEmptyPageIsCountedAndComesLast) {
+    setFile(package({{""}, {kLine}}));
+    EXPECT_EQ(firstObjectOfPage(1), (Points{{0, 0}, {100, 50}}));
+    page.page = 2;
+    EXPECT_EQ(fltLoad(&loadRequest), -7);
+}
+
+TEST_F(Packages, WithoutPagesAreEmptyDrawings) {
+    ASSERT_EQ(load(package({{"not a page", "", "image/png"}})), 1);
+    EXPECT_EQ(drawing.layers(), "Layer:0");
+    ASSERT_EQ(fltInfo(&infoRequest), 1);
+    EXPECT_EQ(std::tuple(info.page, info.pageCount), std::tuple(1, 1));
+    EXPECT_EQ(readProperties(), 1);
+    EXPECT_EQ(properties, "");
+}
+
+TEST_F(Packages, PropertiesAreThoseOfTheFirstPage) {
+    setFile(package({{stream("(Title first)")}, {stream("(Title second)(Author second)")}}));
+    EXPECT_EQ(readProperties(), 1);
+    EXPECT_EQ(properties, "title=first;");
+}
+
+TEST_F(Packages, LongUnknownOperandsAreSkipped) {
+    setFile(package({{stream("{\x03\x00\x04\x00\x77\x77"s + std::string(0x40000, 'L') + "}L 1,2 3,4 ")}}));
+    EXPECT_EQ(firstObjectOfPage(1), (Points{{1, 2}, {3, 4}}));
+}
+
+TEST_F(Packages, BrokenOnesAreRefused) {
+    const std::string good = package({{kLine}});
+    const std::string cases[] = {
+        good.substr(0, good.size() / 2),
+        "(DWF V06.00)" + zip({{"z.w2d", kLine}}),
+        "(DWF V06.00)" + zip({{"manifest.xml", "<dwf:Manifest xmlns:dwf='DWF-Manifest:6.0'><dwf:Sect"}}),
+        package({{kLine}, {std::nullopt}}),
+    };
+    for (const std::string& bytes : cases) {
+        EXPECT_EQ(load(bytes), -9);
+        EXPECT_EQ(fltInfo(&infoRequest), -9);
+        EXPECT_EQ(readProperties(), -9);
+    }
+}
+
+TEST_F(Packages, DamageInOnePageSparesTheOthers) {
+    std::string lines;
+    for (int i = 0; i < 1000; ++i) lines += "L 0,0 " + std::to_string(i * i) + ",7 ";
+    std::string bytes = package({{stream(lines)}, {kLine}});
+    bytes[bytes.find("z.w2d") + 5] = '\xFF';  // a deflate block of a kind that does not exist
+    EXPECT_EQ(load(bytes), -9);
+    EXPECT_EQ(firstObjectOfPage(2), (Points{{0, 0}, {100, 50}}));
+}
+
+}  // namespace
+}  // namespace filter_test

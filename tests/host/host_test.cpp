@@ -1,0 +1,252 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <png.h>
+
+#include <vector>
+
+#include "tests/support/scratch.h"
+
+// This one needs <cstdio> before it.
+#include <jpeglib.h>
+
+namespace {
+
+using namespace testing_support;
+using testing::HasSubstr;
+using testing::StartsWith;
+namespace fs = std::filesystem;
+
+const std::string kPlan = DWF_SOURCE_DIR "/samples/floor-plan.w2d";
+const std::string kSet = DWF_SOURCE_DIR "/samples/sheet-set.dwf";
+
+struct Picture {
+    explicit Picture(const fs::path& path) {
+        png_image image{};
+        image.version = PNG_IMAGE_VERSION;
+        EXPECT_TRUE(png_image_begin_read_from_file(&image, path.c_str())) << image.message;
+        image.format = PNG_FORMAT_RGB;
+        width = image.width;
+        height = image.height;
+        bytes.resize(PNG_IMAGE_SIZE(image));
+        EXPECT_TRUE(png_image_finish_read(&image, nullptr, bytes.data(), 0, nullptr)) << image.message;
+    }
+
+    // 0xRRGGBB.
+    int at(int x, int y) const {
+        const size_t i = 3 * (y * width + x);
+        return bytes.at(i) << 16 | bytes[i + 1] << 8 | bytes[i + 2];
+    }
+
+    // The share of the colour values that differ plainly.
+    double differenceTo(const Picture& other) const {
+        size_t count = 0;
+        for (size_t i = 0; i < bytes.size(); ++i) count += std::abs(bytes[i] - other.bytes.at(i)) > 64;
+        return double(count) / bytes.size();
+    }
+
+    int width, height;
+    std::vector<uint8_t> bytes;
+};
+
+class Host : public testing::Test {
+protected:
+    Host() {
+        // Red above and blue below, twice as wide as high.
+        draw("F (Color 255,0,0,255) P 4 0,50 200,50 200,100 0,100 (Color 0,0,255,255) P 4 0,0 200,0 200,50 0,50 ");
+    }
+
+    void draw(const std::string& opcodes) { writeFile(scratch / "in.w2d", "(W2D V06.01)" + opcodes + "(EndOfDWF)"); }
+
+    // Runs a shell command in the scratch folder, where "host" is the program.
+    CommandResult run(const std::string& command) {
+        return runCommand("cd " + scratch.path().string() + "; host() { '" DWFHOST "' \"$@\"; }; " + command);
+    }
+
+    std::string succeed(const std::string& command) {
+        const auto [status, output] = run(command);
+        EXPECT_EQ(status, 0) << command << ": " << output;
+        return output;
+    }
+
+    Picture render(const std::string& arguments) {
+        EXPECT_EQ(succeed("host render " + arguments + " out.png"), "");
+        return Picture(scratch / "out.png");
+    }
+
+    Scratch scratch;
+};
+
+TEST_F(Host, ExplainsItself) {
+    EXPECT_EQ(succeed("host --version"), "dwfhost " DWF_VERSION "\n");
+    EXPECT_THAT(succeed("host --help"), HasSubstr("properties"));
+    EXPECT_THAT(succeed("host render --help"), HasSubstr("--background RRGGBB"));
+}
+
+TEST_F(Host, PrintsInformation) {
+    EXPECT_EQ(succeed("host info in.w2d"),
+              "format: 0x91\nwidth: 640\nheight: 480\nbits: 24\nbytes: 921600\n"
+              "minimum: 0.25 0.25\nmaximum: 8.25 4.25\nunits: 0\n");
+    EXPECT_EQ(succeed("host info " + kSet + " --page 2 --size 420x10 --fit width"),
+              "format: 0x91\nwidth: 420\nheight: 297\nbits: 24\nbytes: 374220\n"
+              "minimum: 0 0\nmaximum: 420 297\nunits: 5\npage: 2\npages: 3\n");
+}
+
+TEST_F(Host, PrintsEachPropertyOnOneLine) {
+    draw("(Title \"03A9000A001B0078\")(Author me)");
+    EXPECT_EQ(succeed("host properties in.w2d"), "author: me\ntitle: Ω  x\n");
+}
+
+TEST_F(Host, PicturesHaveTheSizeAskedFor) {
+    const std::tuple<const char*, int, int> cases[] = {
+        {"", 1600, 800},
+        {"--size 33x70", 33, 70},
+        {"--size 1x1", 1, 1},
+        {"--size 300x50 --fit box", 100, 50},
+        {"--size 300x50 --fit width", 300, 150},
+        {"--size 30x50 --fit height", 100, 50},
+    };
+    for (const auto& [options, width, height] : cases) {
+        const Picture picture = render(std::string(options) + " in.w2d");
+        EXPECT_EQ(std::pair(picture.width, picture.height), std::pair(width, height)) << options;
+    }
+}
+
+TEST_F(Host, PicturesAreUprightAndTrueAtEveryDepth) {
+    for (const std::string bits : {"4", "8", "16", "24", "32"}) {
+        const Picture p = render("in.w2d --size 41x41 --background 00FFFF --bits " + bits);
+        EXPECT_EQ(std::tuple(p.at(20, 2), p.at(20, 15), p.at(20, 25)), std::tuple(0x00FFFF, 0xFF0000, 0x0000FF))
+            << bits;
+    }
+    const Picture p = render("in.w2d --size 41x101 --bits 1");
+    EXPECT_EQ(std::tuple(p.at(20, 2), p.at(20, 55)), std::tuple(0xFFFFFF, 0));
+}
+
+TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
+    writeFile(scratch / "junk", "This is a letter, not a drawing.");
+    writeFile(scratch / "cut", "(W2D V06.01) P 3 0,0 1,");
+    const std::pair<std::string, std::string> cases[] = {
+        {"host info none", "none: the file is missing (-9)"},
+        {"host properties none", "none: the file is missing (-14)"},
+        {"host render . out", ".: a folder, not a drawing (-9)"},
+        {"host render junk out", "junk: not a drawing that can be read (-9)"},
+        {"host convert cut out", "cut: the drawing is damaged or cut short (-7)"},
+        {"host render in.w2d out --size 0x9", "in.w2d: a picture of 0x9 pixels and 24 bits is impossible (-13)"},
+        {"host render in.w2d out --size 9x9 --bits 7",
+         "in.w2d: a picture of 9x9 pixels and 7 bits is impossible (-13)"},
+        {"host render in.w2d out --size 100000x100000",
+         "in.w2d: a picture of 100000x100000 pixels and 24 bits is too large (-1)"},
+        {"host render in.w2d none/out", "none/out: cannot be created: No such file or directory (-14)"},
+        {"host convert in.w2d .", ".: cannot be created: Is a directory (-14)"},
+        {"host convert in.w2d out.dwfx", "out.dwfx: drawings cannot be saved in this format (-9)"},
+        {"host convert in.w2d /dev/full", "/dev/full: cannot be written to the end (-5)"},
+        {"host render in.w2d /dev/full --size 9x9", "/dev/full: cannot be written to the end (-5)"},
+        {"ulimit -f 1; host render in.w2d out", "out: cannot be written to the end (-5)"},
+        {"host info in.w2d >/dev/full", "standard output: cannot be written to the end (-5)"},
+        {"host info in.w2d --size 5", "dwfhost: --size: \"5\" is not of the form WxH; see --help"},
+    };
+    for (const auto& [command, line] : cases) {
+        const auto [status, output] = run(command);
+        EXPECT_EQ(std::pair(status, output), std::pair(1, line + "\n")) << command;
+        EXPECT_EQ(succeed("ls -A"), "cut\nin.w2d\njunk\n") << command;
+    }
+}
+
+TEST_F(Host, PipesAndLinksStayWhatTheyAre) {
+    succeed("mkfifo pipe; cat pipe >piped.png & host render in.w2d pipe --size 9x7; wait");
+    EXPECT_TRUE(fs::is_fifo(scratch / "pipe"));
+    EXPECT_EQ(Picture(scratch / "piped.png").height, 7);
+
+    succeed("echo old >target; chmod 640 target; ln -s target link; host convert in.w2d link");
+    EXPECT_TRUE(fs::is_symlink(scratch / "link"));
+    EXPECT_EQ(fs::status(scratch / "target").permissions(), fs::perms(0640));
+    EXPECT_EQ(succeed("host convert in.w2d /dev/stdout | cat"), readFile(scratch / "target"));
+}
+
+TEST_F(Host, ConvertingOntoItselfWorksOrLeavesTheFile) {
+    fs::copy(kPlan, scratch / "plan");
+    EXPECT_EQ(run("ulimit -f 1; host convert plan plan").status, 1);
+    EXPECT_EQ(readFile(scratch / "plan"), readFile(kPlan));
+    succeed("host convert plan plan");
+    EXPECT_THAT(readFile(scratch / "plan"), StartsWith("(DWF V00.55)"));
+}
+
+TEST_F(Host, SavedSheetsLookLikeTheirSources) {
+    const Picture first = render(kPlan + " --size 840x594");
+    for (const std::string page : {"1", "2", "3"}) {
+        const Picture source = render(kSet + " --size 840x594 --page " + page);
+        EXPECT_EQ(source.differenceTo(first) > 0.02, page != "1") << page;
+        succeed("host convert " + kSet + " saved.dwf --page " + page);
+        EXPECT_LT(render("saved.dwf --size 840x594").differenceTo(source), 0.001) << page;
+    }
+}
+
+// ---- Embedded images: 16 by 16 pixels, red above and blue below ----
+
+std::vector<uint8_t> imagePixels() {
+    std::vector<uint8_t> pixels(16 * 16 * 3);
+    for (size_t i = 0; i < 16 * 16; ++i) pixels[3 * i + (i < 128 ? 0 : 2)] = 255;
+    return pixels;
+}
+
+std::string pngImage() {
+    png_image image{};
+    image.version = PNG_IMAGE_VERSION;
+    image.width = image.height = 16;
+    image.format = PNG_FORMAT_RGB;
+    std::string bytes(1000, '\0');
+    png_alloc_size_t size = bytes.size();
+    png_image_write_to_memory(&image, bytes.data(), &size, 0, imagePixels().data(), 0, nullptr);
+    return bytes.substr(0, size);
+}
+
+std::string jpegImage() {
+    jpeg_compress_struct encoder;
+    jpeg_error_mgr errors;
+    encoder.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&encoder);
+    uint8_t bytes[4000], *start = bytes;
+    unsigned long size = sizeof bytes;
+    jpeg_mem_dest(&encoder, &start, &size);
+    encoder.image_width = encoder.image_height = 16;
+    encoder.input_components = 3;
+    encoder.in_color_space = JCS_RGB;
+    jpeg_set_defaults(&encoder);
+    jpeg_start_compress(&encoder, TRUE);
+    std::vector<uint8_t> pixels = imagePixels();
+    for (JSAMPROW row = pixels.data(); encoder.next_scanline < 16; row += 16 * 3)
+        jpeg_write_scanlines(&encoder, &row, 1);
+    jpeg_finish_compress(&encoder);
+    jpeg_destroy_compress(&encoder);
+    return {bytes, bytes + size};
+}
+
+// The image fills the left half, and a green square behind it in the stream the right one.
+std::string withImage(const std::string& bytes) {
+    std::string hex;
+    for (const uint8_t byte : bytes) hex += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
+    return "(Image JPEG 1 16,16 0,0 100,100 (" + std::to_string(bytes.size()) + " " + hex +
+           ")) F (Color 0,255,0,255) P 4 100,0 200,0 200,100 100,100 ";
+}
+
+TEST_F(Host, EmbeddedImagesAreShown) {
+    for (const std::string& image : {pngImage(), jpegImage()}) {
+        draw(withImage(image));
+        const Picture p = render("in.w2d --size 64x32");
+        const int strong = 0xC0C0C0;
+        EXPECT_EQ(std::pair(p.at(16, 4) & strong, p.at(16, 28) & strong), std::pair(0xC00000, 0x0000C0));
+    }
+}
+
+TEST_F(Host, OtherImagesCostAWarningOnly) {
+    const std::string png = pngImage(), jpeg = jpegImage();
+    const std::string giant = std::string(jpeg).replace(jpeg.find("\xFF\xC0") + 5, 4, "\x3F\xFF\x3F\xFF");
+    for (const std::string& image :
+         {std::string("GIF89a"), png.substr(0, 60), jpeg.substr(0, jpeg.size() - 9), giant}) {
+        draw(withImage(image));
+        EXPECT_THAT(succeed("host render in.w2d out.png --size 64x32"), StartsWith("warning: "));
+        const Picture p(scratch / "out.png");
+        EXPECT_EQ(std::pair(p.at(16, 16), p.at(48, 16)), std::pair(0xFFFFFF, 0x00FF00));
+    }
+}
+
+}  // namespace

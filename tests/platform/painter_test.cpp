@@ -1,0 +1,248 @@
+#include <gmock/gmock.h>
+
+#include <cfloat>
+#include <cmath>
+#include <numbers>
+#include <random>
+
+#include "tests/platform/sketch.h"
+
+namespace {
+
+using namespace platform_test;
+using std::numbers::pi;
+
+Bitmap paintOne(int type, const std::vector<Xy>& points, const Change& change = {}) {
+    Sketch sketch;
+    sketch.add(type, points, change);
+    return sketch.paint();
+}
+
+// '#' for ink, '.' for paper and '+' for anything between.
+std::string rowOf(const Bitmap& bitmap, int y, int count) {
+    std::string row;
+    for (int x = 0; x < count; ++x) row += bitmap.ink(x, y) > 0.9 ? '#' : bitmap.ink(x, y) < 0.1 ? '.' : '+';
+    return row;
+}
+
+TEST(Painter, ALineAlongTheEdgeOfTheExtentsIsShownWholeAndSharp) {
+    Sketch sketch;
+    Vectiq_SetBackgroundColor(&sketch, kBlue);
+    sketch.add(VECTIQ_FRAME, {{0.1, 0.1}, {1.0, 0.4}}, pen(0, VECTIQ_PEN_SOLID, kRed) + brush());
+    sketch.measure();
+    const Bitmap bitmap = sketch.paintExtents(31, 21);
+    for (int y = 0; y < 21; ++y) {
+        for (int x = 0; x < 31; ++x) {
+            const bool onFrame = y == 5 || y == 15 || (y > 5 && y < 15 && (x == 0 || x == 30));
+            EXPECT_EQ(bitmap.at(x, y), onFrame ? kRed : kBlue) << x << "," << y;
+        }
+    }
+}
+
+TEST(Painter, ADrawingWithoutWidthOrHeightLiesInTheMiddle) {
+    Sketch sketch;
+    sketch.add(VECTIQ_POINT, {{7, 7}});
+    sketch.measure();
+    EXPECT_EQ(rowOf(sketch.paintExtents(5, 3), 1, 5), "..#..");
+    sketch.add(VECTIQ_LINE, {{7, 7}, {9, 7}});
+    sketch.measure();
+    EXPECT_EQ(rowOf(sketch.paintExtents(5, 3), 1, 5), "#####");
+}
+
+TEST(Painter, LinesHaveTheirTrueWidthAtEveryAngleAndAreSmooth) {
+    for (const double width : {0.0, 0.3, 1.2, 4.0, 15.0}) {
+        for (double angle = 0.1; angle < 2 * pi; angle += 0.7) {
+            const double x = 35 * std::cos(angle), y = 35 * std::sin(angle), shown = std::max(width, 1.0);
+            const Bitmap bitmap = paintOne(VECTIQ_LINE, {{50 - x, 50 - y}, {50 + x, 50 + y}}, pen(width));
+            const double area = 70 * shown + pi * shown * shown / 4;
+            EXPECT_NEAR(bitmap.ink(), area, area * 0.03) << width << " at " << angle;
+            EXPECT_THAT(rowOf(bitmap, 49, 100) + rowOf(bitmap, 52, 100), testing::HasSubstr("+"));
+        }
+    }
+}
+
+TEST(Painter, ACurveOfTinyPiecesIsAsEvenAsOneLine) {
+    std::vector<Xy> points;
+    for (int i = 0; i <= 2000; ++i)
+        points.push_back({50 + 40 * std::cos(i * pi / 1000), 50 + 40 * std::sin(i * pi / 1000)});
+    for (const double width : {1.0, 3.0}) {
+        for (const Bitmap& bitmap : {paintOne(VECTIQ_POLYLINE, points, pen(width)),
+                                     paintOne(VECTIQ_CIRCLE, {{50, 50}}, arc(40) + pen(width))}) {
+            for (int y = 0; y < 100; ++y) {
+                for (int x = 0; x < 100; ++x) {
+                    const double ideal =
+                        std::clamp(width / 2 + 0.5 - std::abs(std::hypot(x - 50, y - 50) - 40), 0., 1.);
+                    ASSERT_NEAR(bitmap.ink(x, y), ideal, width > 1 ? 0.06 : 0.3) << width << " at " << x << "," << y;
+                }
+            }
+        }
+    }
+}
+
+TEST(Painter, DashesCarryOnAcrossPointsAndFromFarOutside) {
+    const std::pair<int, std::string> cases[] = {{VECTIQ_PEN_DASH, "########....########...."},
+                                                 {VECTIQ_PEN_DOT, "#..#..#..#..#..#..#..#.."},
+                                                 {VECTIQ_PEN_DASH_DOT, "########...#...########."},
+                                                 {VECTIQ_PEN_DASH_DOT_DOT, "########...#..#...######"},
+                                                 {VECTIQ_PEN_NONE, "........................"}};
+    for (const auto& [style, expected] : cases) {
+        EXPECT_EQ(rowOf(paintOne(VECTIQ_POLYLINE, {{0, 5}, {4, 5}, {9, 5}, {99, 5}}, pen(0, style)), 5, 24), expected);
+        EXPECT_EQ(rowOf(paintOne(VECTIQ_LINE, {{-18e10, 5}, {1e15, 5}}, pen(0, style)), 5, 24), expected);
+    }
+    EXPECT_EQ(rowOf(paintOne(VECTIQ_LINE, {{1, 5}, {99, 5}}, pen(3, VECTIQ_PEN_DOT)), 5, 13), "###......###.");
+}
+
+TEST(Painter, FillsCoverTheAreaOfClosedShapesOnly) {
+    const std::vector<Xy> nested = {{10, 10}, {90, 10}, {90, 90}, {10, 90}, {30, 30}, {70, 30}, {70, 70}, {30, 70}};
+    const Change twoSquares = pointTypes({6, 2, 2, 3, 6, 2, 2, 3}), noPen = pen(0, VECTIQ_PEN_NONE);
+    const Change winding = [](ObjectRecord& record) { record.fillRule = VECTIQ_FILL_WINDING; };
+    const std::tuple<int, std::vector<Xy>, Change, double> cases[] = {
+        {VECTIQ_RECTANGLE, {{10.3, 10.3}, {30.3, 50.3}}, pen(9), 800},
+        {VECTIQ_POLYGON, {{0, 0}, {0, 60}, {40, 0}}, noPen, 1200},
+        {VECTIQ_POLYGON, {{-1e30, 49.5}, {1e30, 49.5}, {0, 1e30}}, noPen, 5000},
+        {VECTIQ_ELLIPSE, {{50, 50}}, arc(40, 20), pi * 800},
+        {VECTIQ_PIE, {{50, 50}}, arc(40, 0, 10, 90), pi * 400},
+        {VECTIQ_CHORD, {{50, 50}}, arc(40, 0, 10, 90), pi * 400 - 800},
+        {VECTIQ_PATH, nested, twoSquares, 6400 - 1600},
+        {VECTIQ_PATH, nested, twoSquares + winding, 6400},
+        {VECTIQ_RECTANGLE, {{9.5, 9.5}, {89.5, 89.5}}, noPen + brush(kBlack, VECTIQ_BRUSH_HATCHED), 800},
+        {VECTIQ_ARC, {{50, 50}}, arc(40, 0, 0, 180) + noPen, 0},
+        {VECTIQ_POLYLINE, nested, noPen, 0},
+        {VECTIQ_RING, nested, noPen, 0},
+    };
+    for (const auto& [type, points, change, area] : cases) {
+        EXPECT_NEAR(paintOne(type, points, brush() + change).ink(), area, area * 0.01) << "type " << type;
+    }
+}
+
+TEST(Painter, AStripOfTrianglesShowsNoSeams) {
+    Sketch sketch;
+    const auto corner = [](int i) { return Xy{-3 + i * 0.15 + i % 2 * 2.5, i % 2 ? 104.0 : -4.0}; };
+    for (int i = 0; i < 720; ++i) sketch.add(VECTIQ_POLYGON, {corner(i), corner(i + 1), corner(i + 2)}, brush());
+    EXPECT_EQ(rowOf(sketch.paint(), 50, 100), std::string(100, '#'));
+}
+
+TEST(Painter, LaterObjectsLieOnTopAndHiddenLayersAreLeftOut) {
+    Sketch sketch;
+    const auto triangle = [&](double left, RastiqColor color) {
+        sketch.add(VECTIQ_POLYGON, {{left, 0}, {left, 99}, {200, 50}}, brush(color) + pen(0, VECTIQ_PEN_SOLID, color));
+    };
+    triangle(0, kRed);
+    sketch.add(VECTIQ_LINE, {{10, 50}, {99, 50}});
+    triangle(20, kRed);
+    triangle(40, kGreen);
+    sketch.add(VECTIQ_RECTANGLE, {{60, 40}, {80, 60}}, brush(kBlue) + pen(3));
+    sketch.addLayer(u"hidden", false);
+    triangle(0, kWhite);
+    const Bitmap bitmap = sketch.paint();
+    const auto at = [&](int x) { return bitmap.at(x, 50); };
+    EXPECT_THAT((std::vector{at(5), at(15), at(30), at(50), at(60), at(70)}),
+                testing::ElementsAre(kRed, kBlack, kRed, kGreen, kBlack, kBlue));
+}
+
+TEST(Painter, AnImageStandsUprightTurnsAndKeepsItsMeanWhenReduced) {
+    Bitmap quarters(2, 2), stripes(1000, 3, 1);
+    quarters.set(0, 0, kRed);
+    quarters.set(1, 0, kGreen);
+    quarters.set(0, 1, kBlue);
+    Sketch sketch;
+    const ObjectHandle image = sketch.add(VECTIQ_IMAGE, {{10, 30}, {90, 70}}, picture(quarters));
+    const BitmapRecord withoutData{};
+    sketch.add(VECTIQ_IMAGE, {{0, 0}, {99, 99}}, picture(withoutData));
+    const Bitmap upright = sketch.paint();
+    EXPECT_THAT((std::vector{upright.at(12, 32), upright.at(88, 32), upright.at(12, 68), upright.at(50, 28)}),
+                testing::ElementsAre(kRed, kGreen, kBlue, kWhite));
+    sketch.rotate(image, 90, {50, 50});
+    const Bitmap turned = sketch.paint();
+    EXPECT_THAT((std::vector{turned.at(68, 12), turned.at(68, 88), turned.at(32, 12), turned.at(28, 50)}),
+                testing::ElementsAre(kRed, kGreen, kBlue, kWhite));
+
+    Rastiq_FillBitmap(&stripes, 0b01111111);
+    const Bitmap reduced = paintOne(VECTIQ_IMAGE, {{9.5, 10}, {34.5, 90}}, picture(stripes));
+    for (int x = 10; x < 35; ++x) EXPECT_NEAR(reduced.ink(x, 50), 1 / 8.0, 0.01);
+}
+
+TEST(Painter, SmallAndLargeGlyphsHaveOneShapeInTheMeasuredPlace) {
+    const auto inkOf = [](
+                           double height, double angle, const Change& more = [](ObjectRecord&) {}) {
+        Sketch sketch;
+        sketch.rotate(sketch.add(VECTIQ_TEXT, {{600, 600}}, words(u"g\u4E2D", height) + more), angle, {600, 600});
+        const std::vector<double> box = sketch.measure();
+        const Bitmap bitmap = sketch.paint(1200, 1200);
+        double inside = 0;
+        for (int y = int(box[1]); y <= box[3] + 1; ++y) {
+            for (int x = int(box[0]); x <= box[2] + 1; ++x) inside += bitmap.ink(x, y);
+        }
+        return inside / (height * height);
+    };
+    const double share = inkOf(320, 0);
+    EXPECT_GT(share, 0.2);
+    for (const auto& [height, angle] : {std::pair{12, 0}, {40, 90}, {120, 200}, {320, 300}}) {
+        EXPECT_NEAR(inkOf(height, angle), share, share * 0.03) << height << " at " << angle;
+    }
+    EXPECT_GT(inkOf(40, 0, [](ObjectRecord& record) { record.font.underline = 1; }), share * 1.1);
+    EXPECT_GT(inkOf(40, 0, [](ObjectRecord& record) { record.font.weight = VECTIQ_WEIGHT_BOLD; }), share * 1.1);
+}
+
+TEST(Painter, TheViewShiftsAndCutsButDoesNotScale) {
+    Sketch sketch;
+    sketch.add(VECTIQ_LINE, {{0, 0}, {4, 0}}, pen(0, VECTIQ_PEN_SOLID, kWhite));
+    sketch.measure();
+    Vectiq_SetBackgroundColor(&sketch, 0x808080);
+    sketch.paintRect = {2, 0, 7, 3};
+    EXPECT_EQ(rowOf(sketch.paintExtents(9, 3), 1, 9), "##.....##");
+    const PixelRect view = {-50, -50, 6, 50};
+    Vectiq_SetViewRect(&sketch, &view);
+    Vectiq_SetViewOffset(&sketch, 2, 1);
+    EXPECT_EQ(rowOf(sketch.paintExtents(9, 3), 0, 9), "##++..###");
+    Vectiq_ResetView(&sketch, 0);
+    EXPECT_EQ(sketch.paintExtents(9, 3, 8).at(6, 1), kWhite);
+}
+
+TEST(Painter, TilesJoinWithoutATrace) {
+    const auto paintAround = [](double x, int width) {
+        Sketch sketch;
+        sketch.add(VECTIQ_LINE, {{x - 20, 2}, {x + 20, 9}}, pen(0, VECTIQ_PEN_DASH));
+        sketch.add(VECTIQ_LINE, {{x - 20, 9}, {x + 20, 12}}, pen(2.5, VECTIQ_PEN_DOT));
+        sketch.add(VECTIQ_RECTANGLE, {{x - 9, 14}, {x + 9, 19}}, brush(kBlack, VECTIQ_BRUSH_HATCHED, 2));
+        sketch.add(VECTIQ_TEXT, {{x - 7, 21}}, words(u"W", 12));
+        return sketch.paint(width, 32);
+    };
+    const Bitmap whole = paintAround(32, 64), tiled = paintAround(32768, 32800);
+    for (int y = 0; y < 32; ++y) {
+        for (int x = 0; x < 64; ++x) ASSERT_NEAR(tiled.ink(32768 - 32 + x, y), whole.ink(x, y), 0.01) << x << "," << y;
+    }
+}
+
+TEST(Painter, NoNumbersMakeItFailOrStrayFromThePicture) {
+    const double numbers[] = {0,   1,    -1,    7.5,   20,     31.49,   -40,      360,      1e-320, 1e-9,
+                              3e4, -9e6, 2.2e9, -1e18, -1e200, DBL_MAX, -DBL_MAX, INFINITY, NAN};
+    std::mt19937 random;
+    const auto any = [&] { return numbers[random() % (random() % 3 ? 7 : std::size(numbers))]; };
+    const Bitmap bitmap(3, 2);
+    for (int round = 0; round < 950; ++round) {
+        SCOPED_TRACE(round);
+        const int type = 1 + round % 19;
+        const int counts[] = {0, 1, 2, 2, 4, 4, 3, 1, 1, 1, 1, 1, 1, 4, 1, 2, 2, 1, 4, 4};
+        std::vector<Xy> points(counts[type]);
+        for (Xy& point : points) point = {any(), any()};
+        const Change decorated = [&](ObjectRecord& r) {
+            r.font.underline = 1;
+            r.textWidth = any();
+        };
+        Sketch sketch;
+        const ObjectHandle object =
+            sketch.add(type, points,
+                       pen(any(), random() % 6) + brush(kRed, random() % 3) + arc(any(), any(), any(), any()) +
+                           pointTypes({uint8_t(random() % 8), uint8_t(random() % 8), 4, 3}) + words(u"a", any()) +
+                           decorated + picture(bitmap) + listSizes({1, 3}));
+        sketch.rotate(object, random() % 2 * 33, {any(), any()});
+        sketch.paint(32, 24);
+        sketch.measure();
+        sketch.paintExtents(1 + round % 5 * 8, 24);
+        sketch.setExtents({any(), any()}, {any(), any()});
+        sketch.paintExtents(32, 24);
+    }
+}
+
+}  // namespace
