@@ -1,6 +1,5 @@
 // What the XML parser adds to Expat, and whether large texts and many observers cost in line with their size.
 
-#include <benchmark/benchmark.h>
 #include <expat.h>
 
 #include <string>
@@ -53,9 +52,9 @@ void parseWithBareExpat(const std::string& document) {
     XML_ParserFree(expat);
 }
 
-void appendAndRead(int count) {
+void appendPieces(int count) {
     DWFString text;
-    for (int i = 0; i < count; ++i) benchmark::DoNotOptimize(text.append(u"abc").c_str());
+    for (int i = 0; i < count; ++i) text.append(u"abc");
 }
 
 void observeAndLeave(int count) {
@@ -85,6 +84,6 @@ int main() {
     reportDoubling(
         "write one attribute of 100 MB / of 50 MB", [](int size) { writeDocument(1, std::u16string(size, u'1')); },
         100'000'000);
-    reportDoubling("a million appends / half a million", appendAndRead, 1'000'000);
+    reportDoubling("a million appends / half a million", appendPieces, 1'000'000);
     reportDoubling("400,000 observers / 200,000", observeAndLeave, 400'000);
 }

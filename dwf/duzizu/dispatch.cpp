@@ -104,8 +104,8 @@ WT_Object_Actions::WT_Object_Actions() : drawing_info_callback(WT_Drawing_Info::
 #include "dwf/duzizu/classes.def"
 }
 
-#define WT_CLASS(Name, field, id, kind)                                             \
+#define WT_CLASS(Name, field, id, kind)                                            \
     WT_Result w2d::Row<WT_##Name>::call_action(WT_##Name& object, WT_File& file) { \
-        return file.field##_callback(object, file);                                 \
+        return file.field##_callback(object, file);                                \
     }
 #include "dwf/duzizu/classes.def"

@@ -140,7 +140,8 @@ WT_Result WT_File::read_text(WT_Color_RGBA& color) {
 }
 
 WT_Result WT_File::read_text(std::string& word, size_t maximum, bool allow_initial_paren) {
-    WT_TRY(m_input.scan([&](auto& next, auto end) { return parse_word(next, end, word, maximum, allow_initial_paren); }));
+    WT_TRY(
+        m_input.scan([&](auto& next, auto end) { return parse_word(next, end, word, maximum, allow_initial_paren); }));
     word.resize(std::strlen(word.c_str()));
     return WT_Result::Success;
 }

@@ -4,17 +4,17 @@
 
 #include "dwf/duzizu/file.h"
 
-#define WT_MEMBER(Name, field, id, bit)       \
-    template <>                               \
+#define WT_MEMBER(Name, field, id, bit)      \
+    template <>                              \
     WT_##Name& w2d::current(WT_File& file) { \
-        return file.rendition().field();      \
+        return file.rendition().field();     \
     }
-#define WT_PAGE_MEMBER(Name, field, id, bit)                                \
-    template <>                                                             \
-    WT_##Name& w2d::current(WT_File& file) {                               \
-        WT_Rendition_Page_Group& page = file.rendition().page_group();      \
-        page.changed |= bit;                                                \
-        return page.field;                                                  \
+#define WT_PAGE_MEMBER(Name, field, id, bit)                           \
+    template <>                                                        \
+    WT_##Name& w2d::current(WT_File& file) {                           \
+        WT_Rendition_Page_Group& page = file.rendition().page_group(); \
+        page.changed |= bit;                                           \
+        return page.field;                                             \
     }
 #include "dwf/duzizu/classes.def"
 

@@ -16,8 +16,9 @@ auto* create(auto&& construct, const char* function, unsigned line, const char16
 
 }  // namespace
 
-#define WT_FORM(Name, parameters, arguments, ...)               \
-    WT_##Name* WT_W2D_Class_Factory::Create_##Name parameters { \
-        return create([&] { return new WT_##Name arguments; }, "WT_W2D_Class_Factory::Create_" #Name, __LINE__ __VA_OPT__(,) __VA_ARGS__); \
+#define WT_FORM(Name, parameters, arguments, ...)                                                     \
+    WT_##Name* WT_W2D_Class_Factory::Create_##Name parameters {                                       \
+        return create([&] { return new WT_##Name arguments; }, "WT_W2D_Class_Factory::Create_" #Name, \
+                      __LINE__ __VA_OPT__(, ) __VA_ARGS__);                                           \
     }
 #include "dwf/duzizu/classes.def"

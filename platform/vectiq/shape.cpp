@@ -12,6 +12,8 @@ template <class... Cases>
 struct Overloaded : Cases... {
     using Cases::operator()...;
 };
+template <class... Cases>
+Overloaded(Cases...) -> Overloaded<Cases...>;
 
 bool listsFit(const ObjectRecord& record) {
     if (record.listCount < 0 || (record.listCount > 0 && !record.listSizes)) return false;

@@ -15,7 +15,7 @@ namespace {
 using namespace testing_support;
 
 const std::string kObject = R"(<Object id="o"><Properties refs="s "/></Object>)";
-const std::string kInstance = R"(<Instance id="1" object="o" nodes="7" children="2 "><Properties id="own">)"
+const std::string kInstance = R"(<Instance id="1" object="o" nodes="7" children="2 "><Properties id="1">)"
                               R"(<Property name="b" value="2"/></Properties></Instance>)";
 
 std::string definitionDocument(const std::string& object, const std::string& instance) {

@@ -53,7 +53,8 @@ std::string mixed_content(size_t size) {
     std::string content;
     while (content.size() < size) {
         for (int count = random() % 300 + 1; count > 0; --count) content += static_cast<char>(random());
-        content += content.substr(content.size() - 1 - random() % std::min<size_t>(content.size(), 80'000), random() % 900);
+        content +=
+            content.substr(content.size() - 1 - random() % std::min<size_t>(content.size(), 80'000), random() % 900);
         content.append(random() % 40, 'x');
     }
     return content.substr(0, size);
@@ -65,7 +66,8 @@ TEST(Compression, BothSchemesGiveBackWhatWasWritten) {
             const std::string content = mixed_content(size);
             const std::string stream = compressed(content, version);
             EXPECT_EQ(stream.substr(12, 7), bytes(version == lz_version ? "7B 00000000 1000" : "7B 00000000 1100"));
-            EXPECT_TRUE(expanded(stream, size <= 3000 ? Byte_By_Byte : Whole) == content + "rest") << version << " " << size;
+            EXPECT_TRUE(expanded(stream, size <= 3000 ? Byte_By_Byte : Whole) == content + "rest")
+                << version << " " << size;
             EXPECT_LT(stream.size(), 500 + size * 3 / 4);
         }
         EXPECT_EQ(expanded(compressed("abcdabcd", version)), "abcdabcdrest");  // ends with a match
@@ -77,7 +79,9 @@ TEST(Compression, PlainZlibReadsOurSections) {
     const std::string section = compressed(content, deflate_version).substr(section_start);
     std::string result(content.size(), 0);
     uLong size = result.size(), used = section.size();
-    ASSERT_EQ(uncompress2(reinterpret_cast<Bytef*>(result.data()), &size, reinterpret_cast<const Bytef*>(section.data()), &used), Z_OK);
+    ASSERT_EQ(uncompress2(reinterpret_cast<Bytef*>(result.data()), &size,
+                          reinterpret_cast<const Bytef*>(section.data()), &used),
+              Z_OK);
     EXPECT_TRUE(result == content);
     EXPECT_EQ(section.substr(used), "}rest");
 }

@@ -21,8 +21,10 @@ public:
         // An attribute goes the way that applications use, so that the writer knows what is in force.
         if (const auto* map = dynamic_cast<const WT_Color_Map*>(&object)) file.wanted_rendition().color_map() = *map;
         if (const auto* block = dynamic_cast<const WT_BlockRef*>(&object)) file.wanted_rendition().blockref() = *block;
-        if (const auto* size = dynamic_cast<const WT_Marker_Size*>(&object)) file.wanted_rendition().marker_size() = *size;
-        if (const auto* scale = dynamic_cast<const WT_Macro_Scale*>(&object)) file.wanted_rendition().macro_scale() = *scale;
+        if (const auto* size = dynamic_cast<const WT_Marker_Size*>(&object))
+            file.wanted_rendition().marker_size() = *size;
+        if (const auto* scale = dynamic_cast<const WT_Macro_Scale*>(&object))
+            file.wanted_rendition().macro_scale() = *scale;
         const auto* attribute = dynamic_cast<const WT_Attribute*>(&object);
         EXPECT_EQ(attribute ? attribute->sync(file) : object.serialize(file), WT_Result::Success)
             << "class " << object.class_id();
@@ -159,7 +161,8 @@ void add_drawables(Samples& samples) {
     samples.add(WT_Text(points[2], u"\u4E2D"));
     samples.add(WT_Text(points[3], "a (b)", points, 2, scored, 1, scored));
     samples.add(WT_Image(2, 2, WT_Image::Mapped, 1, &map, 4, pixels, &points[0], &points[2], false));
-    samples.add(WT_PNG_Group4_Image(1, 1, WT_PNG_Group4_Image::PNG, 2, nullptr, 4, pixels, &points[0], &points[2], false));
+    samples.add(
+        WT_PNG_Group4_Image(1, 1, WT_PNG_Group4_Image::PNG, 2, nullptr, 4, pixels, &points[0], &points[2], false));
 
     if (samples.version < w2d::first_macro_version) {
         samples.add(WT_Marker_Size(9));
@@ -247,7 +250,8 @@ TEST(EveryObjectStream, LeavesNoClassOut) {
     std::set<int> seen{WT_Object::Named_View_List_ID};  // has no opcode
     for (int version : versions) {
         for (Form form : {ASCII, Binary}) {
-            for (const auto& object : Reader(every_object(form, version, true)).objects) seen.insert(object->class_id());
+            for (const auto& object : Reader(every_object(form, version, true)).objects)
+                seen.insert(object->class_id());
         }
     }
 #define WT_CLASS(Name, field, id, kind) EXPECT_TRUE(seen.contains(id)) << #Name;
@@ -255,10 +259,12 @@ TEST(EveryObjectStream, LeavesNoClassOut) {
 }
 
 class EveryObjectDamaged : public testing::TestWithParam<std::tuple<Form, int>> {};
-INSTANTIATE_TEST_SUITE_P(, EveryObjectDamaged, testing::Combine(testing::Values(ASCII, Binary), testing::Values(55, 601)));
+INSTANTIATE_TEST_SUITE_P(, EveryObjectDamaged,
+                         testing::Combine(testing::Values(ASCII, Binary), testing::Values(55, 601)));
 
 TEST_P(EveryObjectDamaged, NoPrefixPassesForAWholeStream) {
-    const std::string whole = std::apply([](Form form, int version) { return every_object(form, version); }, GetParam());
+    const std::string whole =
+        std::apply([](Form form, int version) { return every_object(form, version); }, GetParam());
     for (size_t size = 0; size <= whole.rfind(')'); ++size) {
         EXPECT_EQ(Reader(whole.substr(0, size)).result, WT_Result::End_Of_Stream) << size;
     }
@@ -266,7 +272,8 @@ TEST_P(EveryObjectDamaged, NoPrefixPassesForAWholeStream) {
 
 // The sanitizers and the time limit judge most of this.
 TEST_P(EveryObjectDamaged, EveryChangedByteGetsAResult) {
-    const std::string whole = std::apply([](Form form, int version) { return every_object(form, version); }, GetParam());
+    const std::string whole =
+        std::apply([](Form form, int version) { return every_object(form, version); }, GetParam());
     for (size_t at = 0; at < whole.size(); ++at) {
         std::string changed = whole;
         changed[at] = "\xFF\x7F(9)-{\x80"[at % 9];

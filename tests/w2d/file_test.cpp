@@ -136,13 +136,16 @@ TEST(Values, AreReadFromTheirTextForms) {
 
 TEST(Values, AreWrittenInTheirForms) {
     using namespace w2d;
-    EXPECT_EQ(output(w2d_test::Binary, [](auto& f) { return write_binary(f, as_count(255), as_count(256), as_count(300)); }),
-              bytes("FF 00 00 00 00 2C 00"));
-    EXPECT_EQ(output(ASCII, [](auto& f) { return write_ascii(f, 0.5, ' ', 1e20, ' ', 1 / 3.0); }), "0.5 1e+20 0.33333333333");
+    EXPECT_EQ(
+        output(w2d_test::Binary, [](auto& f) { return write_binary(f, as_count(255), as_count(256), as_count(300)); }),
+        bytes("FF 00 00 00 00 2C 00"));
+    EXPECT_EQ(output(ASCII, [](auto& f) { return write_ascii(f, 0.5, ' ', 1e20, ' ', 1 / 3.0); }),
+              "0.5 1e+20 0.33333333333");
     EXPECT_EQ(output(ASCII, [](auto& f) { return write_ascii(f, padded(-5), padded(int16_t{7}), ' ', padded(1.5)); }),
               "-0000000005     7 000000001.5");
     EXPECT_EQ(output(ASCII, [](auto& f) { return f.write_text(u"\u20ACa"); }), "\"20AC0061\"");
-    EXPECT_EQ(output(w2d_test::Binary, [](auto& f) { return f.write_text(u"\u20AC"); }), bytes("'{' 01 00 00 00 AC 20 '}'"));
+    EXPECT_EQ(output(w2d_test::Binary, [](auto& f) { return f.write_text(u"\u20AC"); }),
+              bytes("'{' 01 00 00 00 AC 20 '}'"));
     const std::pair<const char*, const char*> words[] = {
         {"plain", "plain"}, {"", "''"}, {"a\tb", "'a\tb'"}, {"\"a", "'\"a'"}, {"it's\\", R"('it\'s\\')"}};
     for (const auto& word : words) {
@@ -267,8 +270,10 @@ TEST(Factories, BuildOrSayWhyNot) {
             return exception.function() + ": "s + exception.what();
         }
     };
-    EXPECT_EQ(failure(WT_W2D_Class_Factory()), "WT_W2D_Class_Factory::Create_Dash_Pattern: Failed to allocate Dash_Pattern...");
-    EXPECT_EQ(failure(WT_Class_Factory()), "WT_Class_Factory::Create_Dash_Pattern: This opcode not implemented in the factory...");
+    EXPECT_EQ(failure(WT_W2D_Class_Factory()),
+              "WT_W2D_Class_Factory::Create_Dash_Pattern: Failed to allocate Dash_Pattern...");
+    EXPECT_EQ(failure(WT_Class_Factory()),
+              "WT_Class_Factory::Create_Dash_Pattern: This opcode not implemented in the factory...");
 }
 
 }  // namespace

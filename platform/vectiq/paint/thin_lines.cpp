@@ -17,7 +17,8 @@ bool isSteep(Point step) { return std::abs(step.y) > std::abs(step.x); }
 
 // A turn by 45 degrees or more, or one from columns to rows.
 bool isCorner(Point before, Point after) {
-    return (dot(before, after) <= std::abs(cross(before, after))) | (isSteep(before) != isSteep(after));
+    const bool sharp = dot(before, after) <= std::abs(cross(before, after));
+    return sharp | (isSteep(before) != isSteep(after));  // no branch: it could not be foreseen
 }
 
 }  // namespace
