@@ -2,11 +2,7 @@
 
 // Packages and documents for tests, put together by hand so that they owe nothing to the writers.
 
-#include <zlib.h>
-
-#include <cstdint>
 #include <initializer_list>
-#include <map>
 #include <string>
 #include <vector>
 
@@ -14,6 +10,7 @@
 #include "dwf/package/reader/PackageReader.h"
 #include "dwfcore/BufferStream.h"
 #include "tests/core/failure.h"
+#include "tests/support/zip.h"
 
 namespace DWFPackaging::test {
 
@@ -21,27 +18,8 @@ inline constexpr unsigned kInManifest = DWFXMLSerializable::eManifest;
 inline constexpr unsigned kInDescriptor = DWFXMLSerializable::eDescriptor;
 inline const std::string kHeader = "(DWF V06.00)";
 
-using Entries = std::map<std::string, std::string>;
-
-// Stored entries. Unless `claimedSize` is 0, each says that it has this size.
-inline std::string zipOf(const Entries& entries, uint32_t claimedSize = 0) {
-    const auto words = [](size_t bytes, std::initializer_list<size_t> values) {
-        std::string text;
-        for (const size_t value : values) text.append(reinterpret_cast<const char*>(&value), bytes);
-        return text;
-    };
-    std::string body, directory;
-    for (const auto& [name, bytes] : entries) {
-        const size_t crc = crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size());
-        const std::string common = words(2, {20, 0, 0, 0, 0}) +
-                                   words(4, {crc, bytes.size(), claimedSize ? claimedSize : bytes.size()}) +
-                                   words(2, {name.size(), 0});
-        directory += "PK\1\2" + words(2, {20}) + common + words(2, {0, 0, 0}) + words(4, {0, body.size()}) + name;
-        body += "PK\3\4" + common + name + bytes;
-    }
-    return body + directory + "PK\5\6" + words(2, {0, 0, entries.size(), entries.size()}) +
-           words(4, {directory.size(), body.size()}) + words(2, {0});
-}
+using testing_support::Entries;
+using testing_support::zipOf;
 
 // A reader over bytes in memory.
 struct Package {
