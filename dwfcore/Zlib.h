@@ -59,6 +59,9 @@ public:
     Deflater(int level, int memoryLevel) {
         m_status = deflateInit2(&m_stream, level, Z_DEFLATED, -MAX_WBITS, memoryLevel, Z_DEFAULT_STRATEGY);
     }
+
+    // Begins new data, at the same level.
+    void reset() { deflateReset(&m_stream); }
 };
 
 }  // namespace DWFCore

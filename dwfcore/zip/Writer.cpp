@@ -29,10 +29,10 @@ std::string_view bytesOf(const Record& record) {
 
 struct OpenEntry {
     bool encrypted() const { return record.entry.flags & eZipFlagEncrypted; }
+    bool deflated() const { return record.entry.method == eZipDeflated; }
 
     ZipCentralRecord record;
-    std::string recordTail;            // name, extra field and comment
-    std::optional<Deflater> deflater;  // none for a stored entry
+    std::string recordTail;  // name, extra field and comment
     zipCrypt_Keys keys;
 };
 
@@ -85,13 +85,19 @@ struct zipLocal_Archive {
     void finishEntry();
     void finishArchive(std::string_view comment);
 
+    void completeLocalHeader(const ZipCentralRecord& record);
+    void startDeflating(int level);
     void deflate(int flush);
     void emitBlock(size_t count);
     void append(std::string_view bytes);
+    void writePending() { write(pending), pending.clear(); }
     void write(std::string_view bytes);
 
     MaybeOwned<DWFFileDescriptor> descriptor;
-    uint64_t position = 0;
+    uint64_t position = 0;  // behind the pending bytes
+    std::string pending;    // held back, so that the header of a small entry is completed without seeking
+    std::optional<Deflater> deflater;
+    int deflaterLevel = 0;
     std::string directory;
     size_t entryCount = 0;
     std::shared_ptr<OpenEntry> entry;
@@ -105,9 +111,7 @@ void zipLocal_Archive::startEntry(std::shared_ptr<OpenEntry> started, std::strin
     if (entry) finishEntry();
     if (entryCount == limits::kMaxZipEntries) throw ZipFailure{eZipTooLarge};
     ZipEntryFields& fields = started->record.entry;
-    if (fields.method == eZipDeflated) {
-        if (const int status = started->deflater.emplace(level, kMemoryLevel).status()) throw ZipFailure{status};
-    }
+    if (started->deflated()) startDeflating(level);
     if (entryCount == 0) fields.dosDateTime = recognisableTime(fields.dosDateTime);
     started->record.localHeaderOffset = position;
 
@@ -131,8 +135,8 @@ void zipLocal_Archive::writeData(std::string_view bytes) {
     totals.uncompressedSize += bytes.size();
     totals.crc = crc32_z(totals.crc, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size());
 
-    if (entry->deflater) {
-        entry->deflater->feed(bytes.data(), bytes.size());
+    if (entry->deflated()) {
+        deflater->feed(bytes.data(), bytes.size());
         deflate(Z_NO_FLUSH);
         return;
     }
@@ -143,13 +147,10 @@ void zipLocal_Archive::writeData(std::string_view bytes) {
 }
 
 void zipLocal_Archive::finishEntry() {
-    if (entry->deflater) deflate(Z_FINISH);
+    if (entry->deflated()) deflate(Z_FINISH);
     const ZipCentralRecord& record = entry->record;
     if (entry->encrypted()) append(bytesOf(ZipDataDescriptor{.totals = record.entry.totals}));
-
-    descriptor->seek(SEEK_SET, record.localHeaderOffset + offsetof(ZipLocalHeader, entry.totals));
-    write(bytesOf(record.entry.totals));
-    descriptor->seek(SEEK_SET, position);
+    completeLocalHeader(record);
 
     directory.append(bytesOf(record)).append(entry->recordTail);
     ++entryCount;
@@ -165,12 +166,32 @@ void zipLocal_Archive::finishArchive(std::string_view comment) {
     end.directoryOffset = position;
     end.commentLength = comment.size();
     for (const std::string_view part : {std::string_view(directory), bytesOf(end), comment}) append(part);
+    writePending();
+}
+
+void zipLocal_Archive::completeLocalHeader(const ZipCentralRecord& record) {
+    const std::string_view totals = bytesOf(record.entry.totals);
+    const uint64_t place = record.localHeaderOffset + offsetof(ZipLocalHeader, entry.totals);
+    const uint64_t written = position - pending.size();
+    if (place >= written) pending.replace(place - written, totals.size(), totals);
+    writePending();
+    if (place >= written) return;
+    descriptor->seek(SEEK_SET, place);
+    write(totals);
+    descriptor->seek(SEEK_SET, position);
+}
+
+// Setting an engine up costs more than deflating a small entry.
+void zipLocal_Archive::startDeflating(int level) {
+    if (deflater && level == deflaterLevel) return deflater->reset();
+    if (const int status = deflater.emplace(level, kMemoryLevel).status()) throw ZipFailure{status};
+    deflaterLevel = level;
 }
 
 void zipLocal_Archive::deflate(int flush) {
     Deflater::Step step;
     do {
-        step = entry->deflater->run(block.data(), block.size(), flush);
+        step = deflater->run(block.data(), block.size(), flush);
         if (step.code < 0 && step.code != Z_BUF_ERROR) throw ZipFailure{step.code};
         emitBlock(step.produced);
     } while (step.produced == block.size());
@@ -185,8 +206,9 @@ void zipLocal_Archive::emitBlock(size_t count) {
 // This one check keeps every offset and compressed size within its 32 bits.
 void zipLocal_Archive::append(std::string_view bytes) {
     if (position + bytes.size() > limits::kMaxZipBytes) throw ZipFailure{eZipTooLarge};
-    write(bytes);
+    pending += bytes;
     position += bytes.size();
+    if (pending.size() >= kStreamBlockBytes) writePending();
 }
 
 void zipLocal_Archive::write(std::string_view bytes) {

@@ -359,7 +359,7 @@ TEST(ZipWriter, AFullDiskIsReportedOnClosingEvenIfOnlyADestructorMetIt) {
     for (const size_t entries : {0, 1, 2}) {
         Zip zip("/dev/full", 9);
         zip.open();
-        if (entries > 0) writeAll(*newEntry(zip, u"small"), "text");
+        if (entries > 0) writeAll(*newEntry(zip, u"small"), noise(10000));
         if (entries > 1) {
             EXPECT_FAILURE(newEntry(zip, u"next"), kWriteError);
         }
