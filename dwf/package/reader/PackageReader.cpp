@@ -116,8 +116,10 @@ std::unique_ptr<DWFZipFileDescriptor> DWFPackageReader::_open() {
 
 std::unique_ptr<DWFInputStream> DWFPackageReader::extract(const DWFString& name, bool cache) {
     const std::scoped_lock lock(m_mutex);
-    if (const auto copy = m_copies.find(name); copy != m_copies.end())
-        if (const auto file = copy->second->load()) return std::unique_ptr<DWFInputStream>(file->getInputStream());
+    if (const auto copy = m_copies.find(name); copy != m_copies.end()) {
+        const std::scoped_lock copyLock(copy->second->mutex);
+        if (const auto& file = copy->second->file) return std::unique_ptr<DWFInputStream>(file->getInputStream());
+    }
 
     const Info& info = packageInfo();
     if (!isDWF6(info) && !isDWFx(info)) throw DWFIllegalStateException(u"Not a package format");
@@ -147,7 +149,10 @@ std::unique_ptr<DWFInputStream> DWFPackageReader::copying(const DWFString& name,
     monitor->onCopyComplete([file, place = std::weak_ptr(copy)] {
         // Ends the writing now: otherwise every copy would keep a file open.
         const std::unique_ptr<DWFInputStream> finished(file->getInputStream());
-        if (const auto kept = place.lock()) kept->store(file);
+        if (const auto kept = place.lock()) {
+            const std::scoped_lock lock(kept->mutex);
+            kept->file = file;
+        }
     });
     return monitor;
 }

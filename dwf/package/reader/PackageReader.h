@@ -14,7 +14,6 @@
 // system. Several threads may call extract() on a reader over a file; everything else is for one thread at a time.
 
 #include <array>
-#include <atomic>
 #include <cstdint>
 #include <list>
 #include <map>
@@ -116,7 +115,10 @@ protected:
 
 private:
     // Empty until a reader of the entry has reached the end, which may happen on any thread.
-    using TemporaryCopy = std::atomic<std::shared_ptr<DWFTempFile>>;
+    struct TemporaryCopy {
+        std::mutex mutex;
+        std::shared_ptr<DWFTempFile> file;
+    };
     struct ParsedPage {
         DWFString name;
         std::unique_ptr<DWFXFixedPageResourceExtractor> extractor;
