@@ -231,14 +231,15 @@ WT_Result WT_File::seek_to_end(int64_t& position) {
     return position >= 0 ? WT_Result::Success : WT_Result::End_Of_Stream;
 }
 
-WT_Result WT_File::read_and_dispatch_next() {
-    WT_TRY(read_next_object());
+// A plain file overrides none of the steps, so they can be one piece of code without a call between them.
+[[gnu::flatten]] WT_Result WT_File::read_and_dispatch_next() {
+    WT_TRY(m_plain ? WT_File::read_next_object() : read_next_object());
     return guarded([this] { return m_current_object->process(*this); });
 }
 
 WT_Result WT_File::read_next_object() {
     if (!m_current_object || m_current_object->materialized || options.deferred_delete) {
-        WT_TRY(read_next_object_shell());
+        WT_TRY(m_plain ? WT_File::read_next_object_shell() : read_next_object_shell());
     }
     return guarded([this] { return m_current_object->read_operands(m_opcode, *this); });
 }

@@ -335,7 +335,7 @@ private:
     std::unique_ptr<WT_Object> m_spare_object;           // the last one of a reusable class, to be read into again
     const w2d::Stream_Class* m_spare_class = nullptr;
     WT_Logical_Point m_last_point;
-    bool m_plain = false;  // known not to be of a derived class, which might have a `from_relative` of its own
+    bool m_plain = false;  // known not to be of a derived class, so that busy paths can avoid virtual calls
     struct {
         int nesting_level = 0;
         WT_Logical_Point last_point;
