@@ -60,6 +60,9 @@ const WT_Object_Node* WT_Object_Node_List::object_node_at_index(int32_t number) 
 }
 
 const WT_Object_Node* WT_Object_Node_List::object_node_named(const WT_Counted_String& name) const {
+    for (size_t& position = m_names_covered; position < count(); ++position) {
+        if (const auto& known = m_nodes[position].name(); !known.empty()) m_by_name[known] = position;
+    }
     const auto found = m_by_name.find(name);
     return found == m_by_name.end() ? nullptr : &m_nodes[found->second];
 }
@@ -73,5 +76,4 @@ void WT_Object_Node_List::add_object_node(const WT_Object_Node& node) {
     const size_t position = count();
     m_nodes.add(node);
     m_by_number[node.number()] = position;
-    if (!node.name().empty()) m_by_name[node.name()] = position;
 }

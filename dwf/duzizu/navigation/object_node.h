@@ -39,7 +39,8 @@ private:
     WT_Counted_String m_name;
 };
 
-// The nodes of a stream. Where several fit a lookup, the one that was added last is meant.
+// The nodes of a stream. Where several fit a lookup, the one that was added last is meant. Not thread-safe, even for
+// reading.
 class WT_Object_Node_List : public w2d::List_Object<WT_Object::Object_Node_List_ID> {
 public:
     size_t count() const { return m_nodes.count(); }
@@ -60,5 +61,7 @@ public:
 private:
     WT_Item_List<WT_Object_Node> m_nodes;
     std::map<int32_t, size_t> m_by_number;
-    std::unordered_map<WT_Counted_String, size_t> m_by_name;
+    // Filled by the lookup: most streams never ask for a node by its name.
+    mutable std::unordered_map<WT_Counted_String, size_t> m_by_name;
+    mutable size_t m_names_covered = 0;
 };

@@ -75,13 +75,8 @@ void WT_URL_List::remove_all() {
 
 WT_URL_List::Lookup& WT_URL_List::lookup() const {
     if (!m_lookup) m_lookup = std::make_unique<Lookup>();
-    for (size_t& position = m_lookup->covered; position < count(); ++position) {
-        const WT_URL_Item& item = m_items[position];
-        const Numbered& first = m_lookup->by_index.try_emplace(item.index(), position).first->second;
-        // An item whose index is missing, or names an earlier link, cannot be referred to.
-        if (item.index() >= 0 && m_items[first.position] == item) {
-            m_lookup->by_texts.try_emplace(item, item.index());
-        }
+    for (size_t& position = m_lookup->indexes_covered; position < count(); ++position) {
+        m_lookup->by_index.try_emplace(m_items[position].index(), position);
     }
     return *m_lookup;
 }
@@ -93,7 +88,12 @@ const WT_URL_Item* WT_URL_List::find_index(int32_t index) const {
 }
 
 int32_t WT_URL_List::index_from_url(const WT_URL_Item& item) const {
-    const auto& by_texts = lookup().by_texts;
+    auto& by_texts = lookup().by_texts;
+    for (size_t& position = m_lookup->texts_covered; position < count(); ++position) {
+        const WT_URL_Item& held = m_items[position];
+        // An item whose index is missing, or names an earlier link, cannot be referred to.
+        if (held.index() >= 0 && *find_index(held.index()) == held) by_texts.try_emplace(held, held.index());
+    }
     const auto found = by_texts.find(item);
     return found == by_texts.end() ? -1 : found->second;
 }

@@ -81,9 +81,9 @@ private:
         size_t position;
         bool emitted = false;
     };
-    // Filled by the lookups: most lists hold a single link and are never searched.
+    // Filled by the lookups: most lists hold a single link and are never searched, and a reader never asks by texts.
     struct Lookup {
-        size_t covered = 0;
+        size_t indexes_covered = 0, texts_covered = 0;
         int32_t next_free = 0;
         std::map<int32_t, Numbered> by_index;
         std::unordered_map<WT_URL_Item, int32_t, WT_URL_Item::Hash> by_texts;
