@@ -81,11 +81,22 @@ using DWFVectorConstIterator = DWFVectorIterator<const T>;
 // Reads the vector in place. REQUIRES: the vector outlives the iterator.
 using DWFStringVectorIterator = IndexIterator<DWFString, std::vector<DWFString>&>;
 
+// An iterator that takes the values over.
+template <class T>
+auto iteratorOver(std::vector<T> values) {
+    return std::make_unique<DWFVectorIterator<T>>(std::move(values));
+}
+
+// The same, but null when there are none.
+template <class T>
+auto iteratorUnlessEmpty(std::vector<T> values) {
+    return values.empty() ? nullptr : iteratorOver(std::move(values));
+}
+
 // A snapshot of a standard container.
 template <class Range>
 auto snapshotOf(const Range& range) {
-    using T = typename Range::value_type;
-    return std::make_unique<DWFVectorIterator<T>>(std::vector<T>(range.begin(), range.end()));
+    return iteratorOver(std::vector<typename Range::value_type>(range.begin(), range.end()));
 }
 
 // An iterator that is filled element by element, each kept as a `Held`.

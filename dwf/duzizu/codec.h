@@ -84,6 +84,9 @@ WT_Result write_extended(WT_File& file, uint16_t number, const auto&... fields) 
 // Whether the stream is one for a package. Those have object nodes, but neither blocks nor groups.
 inline bool targets_package(const WT_File& file) { return file.options.target_version >= first_package_version; }
 
+// Whether the stream has macros in place of markers.
+inline bool targets_macros(const WT_File& file) { return file.options.target_version >= first_macro_version; }
+
 // Writes the members of the wanted rendition that `mask` names (`WT_Rendition::Color_Bit` and so on), if they changed.
 WT_Result sync(WT_File& file, uint32_t mask);
 

@@ -60,8 +60,7 @@ size_t WT_Counted_String::hash() const {
 WT_Result WT_Counted_String::read_operands(WT_File& file) {
     return file.all_or_nothing([&]() -> WT_Result {
         uint8_t first = 0;
-        WT_TRY(file.skip_blanks());
-        WT_TRY(file.peek(first));
+        WT_TRY(file.peek_past_blanks(first));
         m_narrow.clear();
         m_wide.clear();
         if (first == '{') return read_counted_units(file, m_wide);

@@ -110,7 +110,7 @@ void WT_File::set_filename(const char* name) { m_filename.set(DWFCore::DWFString
 
 void WT_File::set_file_mode(WT_File_Mode mode) {
     m_mode = mode;
-    if (mode == Block_Append && options.target_version >= first_package_version) {
+    if (mode == Block_Append && targets_package(*this)) {
         throw WT_Result(WT_Result::Usage_Error);
     }
 }
@@ -154,7 +154,7 @@ WT_Result WT_File::start_writing() {
     WT_Rendition& wanted = wanted_rendition();
     // Only what differs: a pending default would later undo an attribute that the application writes by itself.
     wanted.changed |= wanted.differences(rendition()) & WT_Rendition::All_Bits & ~WT_Rendition::BlockRef_Bit;
-    if (options.target_version < first_package_version) wanted.changed |= WT_Rendition::BlockRef_Bit;
+    if (!targets_package(*this)) wanted.changed |= WT_Rendition::BlockRef_Bit;
     WT_Rendition_Page_Group& page = wanted.page_group();
 #define WT_PAGE_MEMBER(Name, field, id, bit) \
     if (!(page.field == rendition().page_group().field)) page.changed |= bit;
@@ -196,7 +196,7 @@ WT_Result WT_File::finish_writing() {
     const auto step = [&](auto&& work) { result.keep_first(guarded(work)); };
     // Nothing may be left to come between the directory and the end.
     step([this] { return preamble(*this); });
-    if (options.target_version >= first_directory_version && options.target_version < first_package_version) {
+    if (options.target_version >= first_directory_version && !targets_package(*this)) {
         step([this] { return m_directory->serialize(*this); });
     }
     const Override uncompressed(options.allow_data_compression, false);

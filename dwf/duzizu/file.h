@@ -232,6 +232,8 @@ public:
     WT_Result put_back(size_t count, const void* bytes);
     WT_Result skip(uint64_t count);
     WT_Result skip_blanks();
+    // The same, and tells the byte that follows them, which stays in the stream.
+    WT_Result peek_past_blanks(uint8_t& byte);
     // Consumes up to and including the ")" that brings `nesting_level` down to `level`.
     WT_Result skip_past_matching_paren(int level);
 

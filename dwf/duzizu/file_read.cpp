@@ -92,11 +92,16 @@ WT_Result WT_File::skip(uint64_t count) {
 }
 
 // Not by a scan, which would hold any number of blanks in memory.
-WT_Result WT_File::skip_blanks() {
-    for (uint8_t byte = 0;; m_input.consume(1)) {
+WT_Result WT_File::peek_past_blanks(uint8_t& byte) {
+    for (;; m_input.consume(1)) {
         WT_TRY(peek(byte));
         if (!WT_Opcode::is_blank(byte)) return WT_Result::Success;
     }
+}
+
+WT_Result WT_File::skip_blanks() {
+    uint8_t next = 0;
+    return peek_past_blanks(next);
 }
 
 WT_Result WT_File::skip_past_matching_paren(int level) {

@@ -11,10 +11,7 @@ WT_Result WT_Opcode::read_opcode(WT_File& file, bool options) {
 
     uint8_t first = 0;
     WT_TRY(file.peek(first));
-    if (is_blank(first)) {
-        WT_TRY(file.skip_blanks());
-        WT_TRY(file.peek(first));
-    }
+    if (is_blank(first)) WT_TRY(file.peek_past_blanks(first));
     set_single_byte(first);
     if (first == '(') return read_token(file, Extended_ASCII);
     if (first == '{') return read_binary_head(file);

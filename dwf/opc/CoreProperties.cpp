@@ -24,8 +24,7 @@ DWFString OPCCoreProperties::provide(std::string_view name, const Text& text) {
 }
 
 OPCCoreProperties::Properties OPCCoreProperties::propertiesOf(Group group) const {
-    const std::vector<std::pair<Text, Text>> pairs(m_groups[group].begin(), m_groups[group].end());
-    return pairs.empty() ? nullptr : snapshotOf(pairs);
+    return iteratorUnlessEmpty(std::vector<std::pair<Text, Text>>(m_groups[group].begin(), m_groups[group].end()));
 }
 
 DWFString OPCCoreProperties::_getDateString(int year, int month, int day) {

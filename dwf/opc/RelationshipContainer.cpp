@@ -59,7 +59,7 @@ Relationships OPCRelationshipContainer::select(Predicate matches) const {
     std::vector<OPCRelationship*> found;
     for (const auto& entry : m_entries)
         if (matches(*entry)) found.push_back(entry.get());
-    return found.empty() ? nullptr : snapshotOf(found);
+    return iteratorUnlessEmpty(std::move(found));
 }
 
 Relationships OPCRelationshipContainer::relationships() const {

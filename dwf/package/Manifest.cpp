@@ -41,7 +41,7 @@ auto DWFManifest::sectionsWhere(Predicate&& predicate) const -> std::unique_ptr<
     std::vector<DWFSection*> sections;
     for (DWFSection* section : m_sections)
         if (predicate(*section)) sections.push_back(section);
-    return std::make_unique<DWFVectorIterator<DWFSection*>>(std::move(sections));
+    return iteratorOver(std::move(sections));
 }
 
 auto DWFManifest::getSections() const -> std::unique_ptr<SectionIterator> {

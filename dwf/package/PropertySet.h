@@ -84,13 +84,13 @@ protected:
     // What the walks of one query have found. A derived class runs several walks into one collection.
     struct PropertyCollection {
         void add(DWFProperty* property);
-        IteratorPtr<DWFProperty*> iterator() const { return list.empty() ? nullptr : snapshotOf(list); }
+        IteratorPtr<DWFProperty*> iterator() const { return iteratorUnlessEmpty(list); }
 
         std::set<std::pair<const DWFString*, const DWFString*>> seen;  // pooled category and name
         std::vector<DWFProperty*> list;
     };
     struct SetCollection {
-        IteratorPtr<DWFPropertySet*> iterator() const { return list.empty() ? nullptr : snapshotOf(list); }
+        IteratorPtr<DWFPropertySet*> iterator() const { return iteratorUnlessEmpty(list); }
 
         std::unordered_set<const DWFPropertySet*> seen;
         std::vector<DWFPropertySet*> list;

@@ -60,7 +60,7 @@ IteratorPtr<DWFContent*> DWFSection::getContentDefinition(DWFContentResourceRead
     getContentDefinition(byResource, filter, load);
     std::vector<DWFContent*> contents;
     for (DWFContent* content : byResource.iterator()) contents.push_back(content);
-    return contents.empty() ? nullptr : snapshotOf(contents);
+    return iteratorUnlessEmpty(std::move(contents));
 }
 
 void DWFSection::getContentDefinition(DWFContentResourceReader& reader, DWFResource* given) {

@@ -173,9 +173,11 @@ void zipLocal_Archive::completeLocalHeader(const ZipCentralRecord& record) {
     const std::string_view totals = bytesOf(record.entry.totals);
     const uint64_t place = record.localHeaderOffset + offsetof(ZipLocalHeader, entry.totals);
     const uint64_t written = position - pending.size();
-    if (place >= written) pending.replace(place - written, totals.size(), totals);
+    if (place >= written) {
+        pending.replace(place - written, totals.size(), totals);
+        return writePending();
+    }
     writePending();
-    if (place >= written) return;
     descriptor->seek(SEEK_SET, place);
     write(totals);
     descriptor->seek(SEEK_SET, position);

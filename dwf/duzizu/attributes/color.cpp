@@ -99,7 +99,7 @@ WT_Result WT_Background::read(const WT_Opcode& opcode, WT_File& file) {
 }
 
 WT_Result WT_Background::serialize(WT_File& file) const {
-    if (file.options.target_version >= first_package_version) return WT_Result::Success;
+    if (targets_package(file)) return WT_Result::Success;
     WT_TRY(preamble(file));
     if (file.options.allow_indexed_colors && m_color.index() >= 0) {
         return write_ascii(file, changed_map, new_line, "(Background ", m_color.index(), ')');

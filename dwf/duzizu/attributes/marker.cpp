@@ -6,8 +6,6 @@ using namespace w2d;
 
 namespace {
 
-bool has_macros(const WT_File& file) { return file.options.target_version >= first_macro_version; }
-
 WT_Result read_size(const WT_Opcode& opcode, WT_File& file, int32_t& size) {
     return opcode.byte() == 's' ? file.read(size) : file.read_text(size);
 }
@@ -27,7 +25,7 @@ WT_Result write_choice(WT_File& file, int32_t number) {
 WT_Result WT_Marker_Size::read(const WT_Opcode& opcode, WT_File& file) { return read_size(opcode, file, m_value); }
 
 WT_Result WT_Marker_Size::sync(WT_File& file) const {
-    if (has_macros(file)) return WT_Result::Usage_Error;
+    if (targets_macros(file)) return WT_Result::Usage_Error;
     return WT_Value_Attribute::sync(file);
 }
 
@@ -36,20 +34,20 @@ WT_Result WT_Marker_Size::serialize(WT_File& file) const { return write_size(fil
 WT_Result WT_Marker_Symbol::read(const WT_Opcode&, WT_File& file) { return file.read_text(m_value); }
 
 WT_Result WT_Marker_Symbol::serialize(WT_File& file) const {
-    if (has_macros(file)) return WT_Result::Usage_Error;
+    if (targets_macros(file)) return WT_Result::Usage_Error;
     return write_choice(file, m_value);
 }
 
 WT_Result WT_Macro_Scale::read(const WT_Opcode& opcode, WT_File& file) { return read_size(opcode, file, m_value); }
 
 WT_Result WT_Macro_Scale::serialize(WT_File& file) const {
-    if (!has_macros(file)) return WT_Result::Usage_Error;
+    if (!targets_macros(file)) return WT_Result::Usage_Error;
     return write_size(file, m_value);
 }
 
 WT_Result WT_Macro_Index::read(const WT_Opcode&, WT_File& file) { return file.read_text(m_value); }
 
 WT_Result WT_Macro_Index::serialize(WT_File& file) const {
-    if (!has_macros(file)) return WT_Result::Usage_Error;
+    if (!targets_macros(file)) return WT_Result::Usage_Error;
     return write_choice(file, m_value);
 }

@@ -35,8 +35,7 @@ WT_Result WT_Trusted_Font_List::read(const WT_Opcode&, WT_File& file) {
     m_fonts.remove_all();
     for (;;) {
         uint8_t next = 0;
-        WT_TRY(file.skip_blanks());
-        WT_TRY(file.peek(next));
+        WT_TRY(file.peek_past_blanks(next));
         if (next == ')') return expect(file, ')');
         std::string name;
         WT_TRY(file.read_text(name));

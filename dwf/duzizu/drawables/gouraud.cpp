@@ -67,7 +67,7 @@ WT_Result WT_Gouraud_Point_Set::serialize(WT_File& file, const WT_Counted_String
 }
 
 WT_Result WT_Gouraud_Polytriangle::serialize(WT_File& file) const {
-    if (file.options.target_version < first_package_version) return WT_Result::Success;
+    if (!targets_package(file)) return WT_Result::Success;
     WT_TRY(file.flush_deferred_drawable());
     if (count() < 3) return WT_Result::Success;
     WT_TRY(sync_with_fill(file, needs::gouraud_polytriangle, true));

@@ -36,7 +36,7 @@ WT_Result WT_Macro_Definition::accept(WT_Object& object, WT_File& file) {
 }
 
 WT_Result WT_Macro_Definition::serialize(WT_File& file) const {
-    if (file.options.target_version < first_macro_version) return WT_Result::Usage_Error;
+    if (!targets_macros(file)) return WT_Result::Usage_Error;
     file.wanted_rendition().fill() = WT_Fill(false);
     const WT_Result result = write_with_head(file);
     // Whatever the objects did to it, a reader has the fill off again here.
@@ -49,7 +49,7 @@ WT_Result WT_Macro_Definition::write_head(WT_File& file) const {
 }
 
 WT_Result WT_Macro_Draw::serialize(WT_File& file) const {
-    if (file.options.target_version < first_macro_version) return WT_Result::Usage_Error;
+    if (!targets_macros(file)) return WT_Result::Usage_Error;
     if (count() == 0) return WT_Result::Success;
     file.wanted_rendition().macro_scale();
     WT_TRY(sync(file, WT_Rendition::All_Bits));

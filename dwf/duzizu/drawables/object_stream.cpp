@@ -45,8 +45,7 @@ WT_Result WT_Object_Stream::read(const WT_Opcode& enclosing, WT_File& file) {
     }
     for (;;) {
         if (m_pending) WT_TRY(finish_object(file));
-        WT_TRY(file.skip_blanks());
-        WT_TRY(file.peek(byte));
+        WT_TRY(file.peek_past_blanks(byte));
         if (byte == close) break;
         WT_TRY(begin_object(file));
     }

@@ -42,7 +42,7 @@ WT_Result WT_Overpost::read_head(WT_File& file) {
 }
 
 WT_Result WT_Overpost::serialize(WT_File& file) const {
-    if (file.options.target_version < first_macro_version) return WT_Result::Usage_Error;
+    if (!targets_macros(file)) return WT_Result::Usage_Error;
     return write_with_head(file);
 }
 

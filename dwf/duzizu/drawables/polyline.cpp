@@ -73,7 +73,7 @@ WT_Result WT_Polymarker::serialize(WT_File& file) const {
 }
 
 WT_Result WT_Polymarker::flush_deferred(WT_File& file) const {
-    if (file.options.target_version < first_macro_version) return write_list(file);
+    if (!targets_macros(file)) return write_list(file);
     const Outgoing_Points outgoing(file, *this);
     const Override not_again(file.options.apply_transform, false);
     for (const WT_Logical_Point point : outgoing.points()) {

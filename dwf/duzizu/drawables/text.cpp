@@ -181,7 +181,7 @@ WT_Result WT_Text::write_options(WT_File& file) const {
     WT_TRY(m_overscore.serialize(*this, file));
     WT_TRY(m_underscore.serialize(*this, file));
     WT_TRY(m_bound_points.serialize(*this, file));
-    return file.options.target_version < first_package_version ? WT_Result() : m_char_pos.serialize(*this, file);
+    return targets_package(file) ? m_char_pos.serialize(*this, file) : WT_Result();
 }
 
 void WT_Text::update_bounds(WT_File* file) {

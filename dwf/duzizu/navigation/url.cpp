@@ -137,8 +137,7 @@ WT_Result WT_Links::read_links(const WT_Opcode& opcode, WT_File& file, int32_t* 
     std::vector<Mention> mentions;
     WT_Counted_String lone_address;
     for (uint8_t next = 0;;) {
-        WT_TRY(file.skip_blanks());
-        WT_TRY(file.peek(next));
+        WT_TRY(file.peek_past_blanks(next));
         if (next == ')') break;
         if (next == '<' && attribute_id) {
             WT_TRY(read_ascii(file, '<', *attribute_id, '>'));

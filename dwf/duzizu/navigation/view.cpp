@@ -38,8 +38,7 @@ WT_View& WT_View::operator=(const WT_View& other) {
 
 WT_Result WT_View::read(const WT_Opcode& opcode, WT_File& file) {
     uint8_t first = 0;
-    WT_TRY(file.skip_blanks());
-    WT_TRY(file.peek(first));
+    WT_TRY(file.peek_past_blanks(first));
     m_named = first == '\'' || first == '"' || first == '{';
     m_box = {};
     WT_TRY(m_named ? read_name(file) : file.read_text(m_box));

@@ -14,14 +14,6 @@ constexpr int32_t first_version_with_contour_sets = 42;
 constexpr int units_indentation = 5;
 constexpr int32_t no_incarnation = -1;
 
-WT_Result operand_ends(WT_File& file, bool& ends) {
-    uint8_t next = 0;
-    WT_TRY(file.skip_blanks());
-    WT_TRY(file.peek(next));
-    ends = next == ')';
-    return WT_Result::Success;
-}
-
 // The points of `contour` that the file's version has a place for.
 std::span<const WT_Logical_Point> points_for(const WT_File& file, const WT_Contour_Set* contour) {
     if (!contour || contour->contour_count() == 0) return {};
@@ -86,10 +78,10 @@ WT_Result WT_Viewport::read(const WT_Opcode& opcode, WT_File& file) {
     m_option.units = {};
     m_has_units = false;
 
-    bool ends = false;
+    uint8_t next = 0;
     WT_TRY(m_name.read_operands(file));
-    WT_TRY(operand_ends(file, ends));
-    if (!ends) WT_TRY(read_contour(file));
+    WT_TRY(file.peek_past_blanks(next));
+    if (next != ')') WT_TRY(read_contour(file));
     WT_Option_Opcode option;
     WT_TRY(read_options(file, option, [&] { return read_option(option, file); }));
     WT_TRY(opcode.skip_past_matching_paren(file));

@@ -17,8 +17,7 @@ constexpr char kSchemaPath[] = "/global/dwf/content.xsd";
 
 template <class Holder, class Other>
 IteratorPtr<Other*> referrersOf(const Holder* element, Links<Holder, Other> Holder::*referrers) {
-    if (!element || (element->*referrers).empty()) return nullptr;
-    return std::make_unique<DWFVectorIterator<Other*>>((element->*referrers).toVector());
+    return element ? iteratorUnlessEmpty((element->*referrers).toVector()) : nullptr;
 }
 
 template <class Kind>

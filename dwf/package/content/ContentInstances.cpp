@@ -6,15 +6,6 @@
 
 namespace DWFPackaging {
 
-namespace {
-
-template <class T>
-IteratorPtr<T> unlessEmpty(std::vector<T> values) {
-    return values.empty() ? nullptr : std::make_unique<DWFVectorIterator<T>>(std::move(values));
-}
-
-}  // namespace
-
 InstanceList& DWFContent::listOf(const DWFString& resourceID) {
     const auto [entry, isNew] = m_lists.try_emplace(resourceID);
     if (isNew) entry->second.resourceID = resourceID;
@@ -127,7 +118,7 @@ IteratorPtr<DWFString> DWFContent::getModifiedResourceIDs() const {
     std::vector<DWFString> ids;
     for (const auto& [id, list] : m_lists)
         if (list.modified) ids.push_back(id);
-    return unlessEmpty(std::move(ids));
+    return iteratorUnlessEmpty(std::move(ids));
 }
 
 IteratorPtr<DWFInstance*> DWFContent::findInstancesByResourceID(const DWFString& resourceID) const {
@@ -143,7 +134,7 @@ IteratorPtr<DWFInstance*> DWFContent::findInstancesByResourceID(const DWFString&
 
     std::vector<DWFInstance*> instances;
     for (const auto& [rank, instance] : ranked) instances.push_back(instance);
-    return unlessEmpty(std::move(instances));
+    return iteratorUnlessEmpty(std::move(instances));
 }
 
 IteratorPtr<DWFInstance*> DWFContent::findInstancesByRenderable(DWFRenderable* renderable,
@@ -157,7 +148,7 @@ IteratorPtr<DWFInstance*> DWFContent::findInstancesByRenderable(DWFRenderable* r
         if (m_instances.owns(instance) && (resourceID.empty() || resourceOf(instance) == resourceID))
             instances.push_back(instance);
     std::ranges::stable_sort(instances, {}, resourceOf);
-    return unlessEmpty(std::move(instances));
+    return iteratorUnlessEmpty(std::move(instances));
 }
 
 IteratorPtr<DWFString> DWFContent::findResourceIDsByRenderable(DWFRenderable* renderable) const {

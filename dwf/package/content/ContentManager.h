@@ -20,7 +20,7 @@ public:
     // Null when there is none. A manager without reader and contents makes the primary content when asked for it.
     DWFContent* getContent(const DWFString& id = {});
     // In the order of their ids. Never null.
-    IteratorPtr<DWFContent*> getContents() const { return snapshotOf(m_contents.sortedById()); }
+    IteratorPtr<DWFContent*> getContents() const { return iteratorOver(m_contents.sortedById()); }
     DWFContent* findContentByHRef(const DWFString& href) const;
     bool holds(const DWFContent* content) const { return m_contents.contains(content); }
 

@@ -88,7 +88,7 @@ IteratorPtr<DWFDefinedObjectInstance*> DWFDefinedObjectInstance::getResolvedChil
     std::vector<DWFDefinedObjectInstance*> children;
     for (const auto& [id, child] : m_resolvedChildren)
         if (child) children.push_back(child.get());
-    return snapshotOf(children);
+    return iteratorOver(std::move(children));
 }
 
 void DWFDefinedObjectInstance::resolveChild(DWFDefinedObjectInstance* child) {

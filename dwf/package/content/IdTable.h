@@ -24,12 +24,8 @@ public:
         return found == m_index.end() ? nullptr : found->second;
     }
 
-    // These two only compare the address, so the item may be dead.
+    // Only compares the address, so the item may be dead.
     bool owns(const T* item) const { return m_entries.contains(item); }
-    bool isFiled(const T* item) const {
-        const auto found = m_entries.find(item);
-        return found != m_entries.end() && found->second.place;
-    }
 
     // The filed items, in the order of their identifiers.
     std::vector<T*> items() const {

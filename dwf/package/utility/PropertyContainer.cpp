@@ -13,10 +13,6 @@ DWFPropertyContainer* findById(const Containers& containers, const DWFString& id
     return nullptr;
 }
 
-IteratorPtr<DWFProperty*> iteratorOver(std::vector<DWFProperty*> properties) {
-    return std::make_unique<DWFVectorIterator<DWFProperty*>>(std::move(properties));
-}
-
 }  // namespace
 
 DWFPropertyContainer::DWFPropertyContainer(DWFString id)

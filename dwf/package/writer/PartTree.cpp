@@ -10,8 +10,6 @@ namespace {
 
 namespace Role = DWFXML::Role;
 
-constexpr std::u16string_view kProtectedSuffix = u"-p";
-
 // A viewer that reads the archive as it arrives meets first what it can show first, and what that depends on.
 constexpr std::u16string_view kLeadingRoles[] = {
     Role::Thumbnail,       Role::Preview,    Role::Font,    Role::GraphicsDictionary2D,
@@ -35,9 +33,10 @@ DWFXPartTree::DWFXPartTree(DWFManifest& manifest, DWFString password) : m_passwo
 }
 
 DWFXPartTree::~DWFXPartTree() {
+    const DWFString suffix = DWFXML::kProtectedSuffix;
     for (DWFResource* resource : m_protected) {
         const std::u16string_view mime = resource->mime();
-        if (mime.ends_with(kProtectedSuffix)) resource->setMIME(mime.substr(0, mime.size() - kProtectedSuffix.size()));
+        if (mime.ends_with(suffix.view())) resource->setMIME(mime.substr(0, mime.size() - suffix.chars()));
     }
 }
 
@@ -57,10 +56,11 @@ void DWFXPartTree::addGlobalSection(DWFSection& section) {
 void DWFXPartTree::addOrdinarySection(DWFSection& section) {
     DWFSection& inner = DWFXProtectedSection::Unwrap(section);
     if (&inner != &section && !m_password.empty()) {
+        const DWFString suffix = DWFXML::kProtectedSuffix;
         for (DWFResource* resource : inner.resources()) {
             if (isDescriptor(*resource)) continue;
             m_protected.add(resource, false);
-            if (!resource->mime().endsWith(kProtectedSuffix)) resource->setMIME(resource->mime() + kProtectedSuffix);
+            if (!resource->mime().endsWith(suffix)) resource->setMIME(resource->mime() + suffix);
         }
     }
     _addSectionParts(inner);
