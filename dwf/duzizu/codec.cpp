@@ -38,13 +38,15 @@ WT_Result read_hex_bytes(WT_File& file, std::vector<uint8_t>& bytes, int64_t cou
 
 WT_Result write_extended_frame(WT_File& file, uint16_t number, std::string_view operand) {
     const size_t size = sizeof number + operand.size() + 1;
-    if (size > INT32_MAX) return WT_Result::Usage_Error;
+    if (size > limits::operand_bytes) return WT_Result::Usage_Error;
     return write_binary(file, '{', static_cast<uint32_t>(size), number, operand, '}');
 }
 
 WT_Result sync(WT_File& file, uint32_t mask) { return file.wanted_rendition().sync(file, mask); }
 
 WT_Result preamble(WT_File& file) {
+    // For the origin or moniker in front of a drawable that was held back: what is wanted by now comes behind that.
+    if (file.is_flushing_drawable()) return WT_Result::Success;
     WT_TRY(file.flush_deferred_drawable());
     file.wanted_rendition().blockref();
     return sync(file, WT_Rendition::BlockRef_Bit);

@@ -79,6 +79,13 @@ WT_Result write_extended(WT_File& file, uint16_t number, const auto&... fields) 
     return write_extended_frame(file, number, operand);
 }
 
+// As `write_ascii`, but nothing is out if a field is refused. REQUIRES: the `preamble` has been written.
+WT_Result write_whole(WT_File& file, const auto&... fields) {
+    std::string opcode;
+    WT_TRY(file.capture(opcode, [&] { return write_ascii(file, fields...); }));
+    return file.write(opcode);
+}
+
 // ---- Before an opcode is written
 
 // Whether the stream is one for a package. Those have object nodes, but neither blocks nor groups.
@@ -124,8 +131,10 @@ WT_Result read_items(WT_File& file, Items& items, int64_t count) {
         items.resize(count);
         return file.read(count * sizeof(Item), items.data());
     } else {
-        for (int64_t i = 0; i < count; ++i) WT_TRY(read_field<form>(file, items.emplace_back()));
-        return WT_Result::Success;
+        // While it grows, a vector takes up to three times the room of its items.
+        const int64_t affordable = file.budget.left() / (3 * sizeof(Item));
+        for (int64_t i = 0; i < std::min(count, affordable); ++i) WT_TRY(read_field<form>(file, items.emplace_back()));
+        return count <= affordable ? WT_Result::Success : WT_Result::Out_Of_Memory;
     }
 }
 auto array(auto& items, const std::integral auto& count) {

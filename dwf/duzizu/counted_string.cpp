@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dwf/duzizu/codec.h"
+#include "dwfcore/Hash.h"
 
 using namespace w2d;
 
@@ -15,7 +16,12 @@ bool is_plain(std::basic_string_view<Char> text) {
 
 WT_Result read_counted_units(WT_File& file, std::u16string& units) {
     int32_t length = 0;
-    return read_binary(file, '{', length, array(units, length), '}');
+    WT_TRY(read_binary(file, '{', length));
+    if (length > int32_t{limits::text_bytes / sizeof(char16_t)}) {
+        WT_TRY(file.input().require(limits::text_bytes));
+        return WT_Result::Corrupt_Data;
+    }
+    return read_binary(file, array(units, length), '}');
 }
 
 WT_Result units_from_hex(std::string_view digits, std::u16string& units) {
@@ -41,6 +47,11 @@ void WT_Counted_String::set(std::u16string_view text) {
     m_wide = plain ? std::u16string_view() : text;
 }
 
+void WT_Counted_String::set_bytes(std::string bytes) {
+    m_narrow = std::move(bytes);
+    m_wide.clear();
+}
+
 std::u16string_view WT_Counted_String::units() const {
     if (m_wide.empty()) m_wide = widen(m_narrow);
     return m_wide;
@@ -54,7 +65,7 @@ bool WT_Counted_String::is_equal(const WT_Counted_String& other, bool case_sensi
 }
 
 size_t WT_Counted_String::hash() const {
-    return is_ascii() ? std::hash<std::string>()(m_narrow) : std::hash<std::u16string>()(m_wide);
+    return is_ascii() ? DWFCore::KeyedHash()(m_narrow) : DWFCore::KeyedHash()(m_wide);
 }
 
 WT_Result WT_Counted_String::read_operands(WT_File& file) {

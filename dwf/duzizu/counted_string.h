@@ -25,6 +25,8 @@ public:
     // Bytes above 127 are taken as the code points of the same value.
     void set(std::string_view text);
     void set(std::u16string_view text);
+    // Keeps the 8-bit form, whatever the bytes are.
+    void set_bytes(std::string bytes);
     template <class Char>
     void set(int32_t length, const Char* text) {
         set(std::basic_string_view<Char>(text, text && length > 0 ? length : 0));
@@ -45,7 +47,10 @@ public:
     bool is_equal(const WT_Counted_String& other, bool case_sensitive = true) const;
     bool equals(const char* text) const { return is_equal(text, false); }
     friend bool operator==(const WT_Counted_String& a, const WT_Counted_String& b) { return a.is_equal(b); }
+    // No stream can choose texts that collide, and it differs from run to run.
     size_t hash() const;
+    // At most the memory that the characters take, in both forms.
+    size_t footprint() const { return m_narrow.size() + sizeof(char16_t) * length(); }
 
     // Reads a bare or quoted word, hexadecimal units between double quotes, or counted units between braces.
     WT_Result read_operands(WT_File& file);

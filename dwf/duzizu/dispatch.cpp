@@ -25,7 +25,7 @@ template <class Class>
 concept Reusable = Class::reusable && std::derived_from<Class, WT_Drawable>;
 
 template <class Class>
-constexpr Stream_Class stream_class{make<Class>, Class::opcodes.when, Reusable<Class>};
+constexpr Stream_Class stream_class{make<Class>, Class::opcodes.when, Reusable<Class>, sizeof(Class)};
 
 template <class Class>
 constexpr void claim_bytes(std::array<Claimants, 256>& table) {

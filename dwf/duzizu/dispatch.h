@@ -16,6 +16,7 @@ struct Stream_Class {
     // A drawable says so by a constant of this name: its opcodes are single bytes, and a second read leaves nothing
     // of the first but memory to use.
     bool reusable;
+    size_t size;  // of an object
 };
 
 inline bool holds(WT_Opcodes::Condition condition, const WT_Rendition& rendition) {

@@ -28,7 +28,9 @@ struct WT_Named_File {
         if (file.m_named_file) return WT_Result::Already_Open;
         const WT_File::WT_File_Mode mode = file.file_mode();
         if (mode < WT_File::Read || mode > WT_File::Block_Append) return WT_Result::Open_Failed;
-        const std::string name = DWFCore::DWFString(file.filename().units()).utf8();
+        const WT_Counted_String& held = file.filename();
+        const std::string name =
+            held.is_ascii() ? std::string(held.ascii(), held.length()) : DWFCore::DWFString(held.units()).utf8();
         if (name.find('\0') != std::string::npos) return WT_Result::Open_Failed;
 
         const char* const access = mode == WT_File::Block_Append ? "r+be" : file.is_writing() ? "wbe" : "rbe";
@@ -49,8 +51,8 @@ struct WT_Named_File {
         got = 0;
         if (!file.m_named_file) return WT_Result::Not_Open;
         got = std::fread(buffer, 1, wanted, file.m_named_file);
-        if (got > 0) return WT_Result::Success;
-        return std::feof(file.m_named_file) ? WT_Result::End_Of_Stream : WT_Result::Read_Failed;
+        if (std::ferror(file.m_named_file)) return WT_Result::Read_Failed;
+        return got > 0 ? WT_Result::Success : WT_Result::End_Of_Stream;
     }
 
     static WT_Result write(WT_File& file, size_t count, const void* bytes) {
@@ -106,7 +108,7 @@ WT_File::~WT_File() {
     if (m_named_file) std::fclose(m_named_file);
 }
 
-void WT_File::set_filename(const char* name) { m_filename.set(DWFCore::DWFString(name).view()); }
+void WT_File::set_filename(const char* name) { m_filename.set_bytes(name ? name : ""); }
 
 void WT_File::set_file_mode(WT_File_Mode mode) {
     m_mode = mode;
@@ -145,7 +147,8 @@ void WT_File::reset_stream_state() {
     list_depth = 0;
     last_written_node = -1;
     delayed_drawable.reset();
-    m_drawable_failure = WT_Result::Success;
+    budget = {};
+    m_copy_source = nullptr;
 }
 
 // The wanted rendition may have served another stream before; this one has heard nothing of it.
@@ -264,6 +267,7 @@ WT_Result WT_File::read_next_object_shell() {
             WT_TRY(m_current_object->skip_over(m_opcode, *this));
         }
         drop_current_object();
+        budget.release_to(0);
         WT_TRY(m_opcode.read_opcode(*this));
 
         const Stream_Class* const named = class_for_opcode(m_opcode, rendition());
@@ -295,7 +299,7 @@ void WT_File::drop_current_object() {
 }
 
 WT_Result WT_File::merge_or_delay_drawable(const WT_Drawable& drawable) {
-    WT_TRY(m_drawable_failure);
+    WT_TRY(m_output.failure());
     const bool merging = options.allow_drawable_merging;
     if (merging && delayed_drawable && delayed_drawable->class_id() == drawable.class_id() &&
         delayed_drawable->merge(drawable)) {
@@ -308,7 +312,8 @@ WT_Result WT_File::merge_or_delay_drawable(const WT_Drawable& drawable) {
 WT_Result WT_File::flush_deferred_drawable() {
     // Taken out first, because writing it comes by here again.
     if (const auto drawable = std::move(delayed_drawable)) {
-        m_drawable_failure.keep_first(guarded([&] { return drawable->flush_deferred(*this); }));
+        const Override flushing(m_flushing_drawable, true);
+        note_failure(guarded([&] { return drawable->flush_deferred(*this); }));
     }
-    return m_drawable_failure;
+    return m_output.failure();
 }

@@ -7,7 +7,8 @@
 // An action finds the attributes to draw with in `rendition()`, and may keep nothing of its object.
 //
 // Writing: `open`, set attributes in `wanted_rendition()`, `serialize` drawables, and `close`. Bytes are collected
-// into blocks, so a failure of the stream may show in a later write or only in `close`.
+// into blocks, so a failure of the stream may show in a later write or only in `close`. An object that is
+// refused leaves nothing in the stream. Any other failure is kept: every later write and `close` answer it.
 
 #include <concepts>
 #include <cstdio>
@@ -17,6 +18,7 @@
 #include <utility>
 #include <vector>
 
+#include "dwf/duzizu/budget.h"
 #include "dwf/duzizu/counted_string.h"
 #include "dwf/duzizu/object.h"
 #include "dwf/duzizu/stream/compression_dictionary.h"
@@ -44,6 +46,8 @@ struct WT_File_Options {
     bool old_creator_fixups = false;  // found while reading: the creator is known to store wrong plot information
     bool w2d_stream = false;          // found while reading: the header is "(W2D V"
     std::span<const uint8_t> dictionary = w2d::compression_dictionary();  // what compressed sections are primed with
+    // For a read action that expands its bytes itself, as out of an archive: at most how many are really stored.
+    int64_t stored_bytes = INT64_MAX;
 
     // With a file, also gives its current rendition the palette that readers of that version start with.
     void set_target_version(int32_t version, WT_File* file = nullptr);
@@ -88,7 +92,7 @@ public:
     // ---- Opening and closing
 
     void set_filename(const WT_Counted_String& name) { m_filename = name; }
-    // The bytes of an 8-bit name are the file system's: UTF-8.
+    // An 8-bit name goes to the file system byte for byte, a 16-bit one as UTF-8.
     void set_filename(const char* name);
     void set_filename(int32_t length, const char16_t* name) { m_filename.set(length, name); }
     const WT_Counted_String& filename() const { return m_filename; }
@@ -132,6 +136,8 @@ public:
     WT_Result seek_to_end(int64_t& position);
     // Hands what has been written to the write action.
     WT_Result flush() { return m_output.flush(); }
+    // For a writer that had to leave an opcode unfinished. Answers the first failure of the stream, if there is one.
+    WT_Result note_failure(WT_Result result) { return m_output.note(result); }
 
     // ---- The read loop. Nothing that the stream's objects throw passes through it.
 
@@ -146,6 +152,9 @@ public:
     const WT_Opcode& current_opcode() const { return m_opcode; }
 
     // ---- Copying between files, and the directory of blocks
+
+    // A copy shows what its source shows, and leaves the source's attributes in the wanted rendition. An object that
+    // the target version cannot show is a `Usage_Error`.
 
     // As `read_next_object`, and writes the object into `other` too; not the header, the end or a moniker.
     WT_Result read_next_object_into(WT_File& other);
@@ -178,11 +187,13 @@ public:
 
     bool header_seen = false;
     int nesting_level = 0;           // of parentheses, while reading
-    int list_depth = 0;              // of macros and overposts, while reading
+    int list_depth = 0;              // of macros and overposts
+    bool in_macro = false;           // while writing: the innermost list is a macro's, whose attributes readers ignore
     int tab_level = 0;               // the indentation of ASCII output
     int32_t last_written_node = -1;  // object nodes are written as steps from it
     int32_t next_incarnation = 1;    // objects that change take the next number, by which their copies are known
     int32_t new_incarnation() { return std::exchange(next_incarnation, next_incarnation % INT32_MAX + 1); }
+    w2d::Budget budget;  // while reading
 
     // ---- Joining neighbouring drawables
 
@@ -190,6 +201,7 @@ public:
     WT_Result merge_or_delay_drawable(const WT_Drawable& drawable);
     // Writes the drawable that is held back. Whatever else is written calls this first.
     virtual WT_Result flush_deferred_drawable();
+    bool is_flushing_drawable() const { return m_flushing_drawable; }
     std::unique_ptr<WT_Drawable> delayed_drawable;
 
     // ---- Reading values. A read that fails consumes no part of its value. codec.h strings them together.
@@ -200,7 +212,7 @@ public:
     // For a reader that knows how to go on from here: the bytes so far are not kept and not read again.
     void keep_progress() {
         m_input.set_mark();
-        m_marked = {nesting_level, m_last_point};
+        m_marked = {nesting_level, m_last_point, budget.held()};
     }
     WT_Input& input() { return m_input; }
 
@@ -249,7 +261,7 @@ public:
     WT_Result read_text(WT_Color_RGBA& color);
     // With `allow_index`, a lone number names an entry of the current colour map.
     WT_Result read_text(WT_Color& color, bool allow_index);
-    // A bare or quoted word of fewer than `maximum` bytes.
+    // A bare or quoted word of fewer than `maximum` bytes, and of no more than `limits::text_bytes`.
     WT_Result read_text(std::string& word, size_t maximum = SIZE_MAX, bool allow_initial_paren = false);
     WT_Result read_hex(uint8_t& byte);
 
@@ -270,6 +282,7 @@ public:
     WT_Result write_text(T value) {
         return write_integer(value, {});
     }
+    // `Usage_Error` unless it is finite, in the padded form too.
     WT_Result write_text(double value);
     WT_Result write_text(WT_Logical_Point point);
     WT_Result write_text(const WT_Logical_Box& box);
@@ -311,6 +324,7 @@ private:
     void drop_current_object();
     WT_Result start_writing();
     WT_Result finish_writing();
+    WT_Result copy_current_object(WT_File& target);
 
     struct End_Tail {
         bool binary = true;
@@ -341,12 +355,14 @@ private:
     struct {
         int nesting_level = 0;
         WT_Logical_Point last_point;
+        size_t held = 0;
     } m_marked;
 
     WT_Output m_output{*this};
     std::string* m_capture = nullptr;
     w2d::Double_Format m_double_format;
-    WT_Result m_drawable_failure;
+    bool m_flushing_drawable = false;
+    const WT_File* m_copy_source = nullptr;  // whose attributes the wanted rendition follows; only ever compared
 
     std::unique_ptr<WT_Rendition> m_rendition;
     std::unique_ptr<WT_Rendition> m_wanted_rendition;
@@ -390,6 +406,7 @@ WT_Result WT_File::all_or_nothing(Reader&& read) {
         m_input.rewind();
         nesting_level = m_marked.nesting_level;
         m_last_point = m_marked.last_point;
+        budget.release_to(m_marked.held);
     }
     return result;
 }

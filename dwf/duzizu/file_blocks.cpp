@@ -5,56 +5,37 @@
 #include "dwf/duzizu/blocks/directory.h"
 #include "dwf/duzizu/codec.h"
 #include "dwf/duzizu/rendition.h"
+#include "dwf/duzizu/replay.h"
 #include "dwf/duzizu/stream/header.h"
 
 using namespace w2d;
 
 namespace {
 
-// These belong to the stream that they stand in: another file writes its own.
-bool is_framing(const WT_Object& object) {
-    const WT_Object::WT_ID id = object.class_id();
-    return id == WT_Object::DWF_Header_ID || id == WT_Object::End_Of_DWF_ID ||
-           id == WT_Object::Compressed_Data_Moniker_ID || id == WT_Object::Directory_ID;
-}
-
-void copy_members(WT_Rendition& from, uint32_t bits, uint32_t page_bits, WT_Rendition& to) {
-#define WT_MEMBER(Name, field, id, bit) \
-    if (bits & bit) to.field() = std::as_const(from).field();
-#define WT_PAGE_MEMBER(Name, field, id, bit) \
-    if (page_bits & bit) to.page_group().field = from.page_group().field;
-#include "dwf/duzizu/classes.def"
-    if (bits & WT_Rendition::Font_Bit) to.font().replace(std::as_const(from).font());
-}
-
-// Writes the object, and then copies only those attributes that it has changed: whole renditions grow with the stream.
-// The links are left for `target` to number, which may have written some of its own.
-WT_Result copy_object(const WT_Object& object, WT_Rendition& state, WT_File& target) {
-    const uint32_t bits = std::exchange(state.changed, 0), page_bits = state.page_group().changed;
-    state.page_group().changed = 0;
-    if (object.class_id() == WT_Object::DWF_Header_ID) {
-        // The source counts on the attributes that a stream begins with.
-        copy_members(state, WT_Rendition::All_Bits & ~WT_Rendition::BlockRef_Bit, 0, target.wanted_rendition());
+// Whether the object's own writer would drop or change what it shows, and yet succeed.
+bool would_be_lost(const WT_Object& object, const WT_File& target) {
+    switch (object.class_id()) {
+        case WT_Object::Gouraud_Polytriangle_ID: return !targets_package(target);
+        case WT_Object::Marker_Size_ID: return targets_macros(target);
+        case WT_Object::Viewport_ID: {
+            const WT_Contour_Set* contours = static_cast<const WT_Viewport&>(object).contour();
+            return contours && contours->contour_count() > 1 &&
+                   target.options.target_version < first_version_with_contour_sets;
+        }
+        default: return false;
     }
-    if (is_framing(object)) return WT_Result::Success;
-
-    WT_TRY(object.serialize(target));
-    if (object.object_kind() == WT_Object::Drawable) return WT_Result::Success;
-    copy_members(state, bits, page_bits, target.rendition());
-    copy_members(state, bits, page_bits, target.wanted_rendition());
-    return WT_Result::Success;
 }
 
 WT_Result copy_objects(WT_File& source, WT_File& target) {
     WT_Result result;
-    while ((result = source.read_and_dispatch_next()) == WT_Result::Success) {
-        WT_TRY(copy_object(*source.current_object(), source.rendition(), target));
-    }
+    while (result == WT_Result::Success) result = source.read_and_dispatch_next_into(target);
     for (WT_Rendition* rendition : {&target.rendition(), &target.wanted_rendition()}) {
         rendition->drawing_info() = source.rendition().drawing_info();
         rendition->plot_info() = source.rendition().plot_info();
     }
-    return result == WT_Result::End_Of_Drawing || result == WT_Result::End_Of_Stream ? WT_Result() : result;
+    const bool ended = result == WT_Result::End_Of_Drawing || result == WT_Result::End_Of_Stream;
+    // The target's stream actions may answer `End_Of_Stream` too.
+    return ended ? target.note_failure(WT_Result::Success) : result;
 }
 
 WT_Result copy_bytes(WT_File& source, size_t count, WT_File& target) {
@@ -111,11 +92,27 @@ bool at_last_directory(WT_File& file) {
 
 WT_Result WT_File::read_next_object_into(WT_File& other) {
     WT_TRY(read_next_object());
+    return guarded([&] { return copy_current_object(other); });
+}
+
+// It goes by the object, not by this file's rendition, which the application's actions need not keep up.
+WT_Result WT_File::copy_current_object(WT_File& target) {
     const WT_Object& object = *current_object();
+    const WT_Object::WT_ID id = object.class_id();
+    if (std::exchange(target.m_copy_source, this) != this || id == WT_Object::DWF_Header_ID) {
+        // The source counts on the attributes that it has so far, such as the palette of its version.
+        want_members(rendition(), WT_Rendition::All_Bits & ~WT_Rendition::BlockRef_Bit, target);
+    }
+    // The attributes end up in the target's renditions, where an incarnation must name one thing only.
+    target.next_incarnation = next_incarnation = std::max(next_incarnation, target.next_incarnation);
+
+    if (would_be_lost(object, target)) return WT_Result::Usage_Error;
     // Text has no relative points for an origin to act on.
-    const bool useless = object.class_id() == WT_Object::Origin_ID && !other.options.allow_binary_data;
-    if (useless || is_framing(object)) return WT_Result::Success;
-    return guarded([&] { return object.serialize(other); });
+    if (id == WT_Object::Origin_ID && !target.options.allow_binary_data) return WT_Result::Success;
+    WT_TRY(replay(object, target));
+    if (id != WT_Object::Color_Map_ID || stream_version() >= first_version_with_background) return WT_Result::Success;
+    const auto& map = static_cast<const WT_Color_Map&>(object);
+    return map.size() > 0 ? replay(WT_Background(WT_Color(map[0])), target) : WT_Result();
 }
 
 WT_Result WT_File::read_and_dispatch_next_into(WT_File& other) {
@@ -130,10 +127,7 @@ WT_Result WT_File::copy_objects_from(WT_File& source) {
     reader.set_filename(source.filename());
     reader.set_file_mode(Read);
     WT_TRY(reader.open());
-    // Its attributes end up in this file's renditions, where an incarnation must name one thing only.
-    reader.next_incarnation = next_incarnation;
     WT_Result result = guarded([&] { return copy_objects(reader, *this); });
-    next_incarnation = std::max(next_incarnation, reader.next_incarnation);
     result.keep_first(reader.close());
     return result;
 }

@@ -4,8 +4,6 @@ using namespace w2d;
 
 namespace {
 
-constexpr int32_t first_version_red_first = 33;
-
 // A text number that must lie within `least` and the greatest value of its type.
 template <class Narrow>
 WT_Result read_narrow(WT_Input& input, Narrow& value, int32_t least) {
@@ -145,6 +143,7 @@ WT_Result WT_File::read_text(WT_Color_RGBA& color) {
 }
 
 WT_Result WT_File::read_text(std::string& word, size_t maximum, bool allow_initial_paren) {
+    maximum = std::min(maximum, limits::text_bytes + 1);
     WT_TRY(
         m_input.scan([&](auto& next, auto end) { return parse_word(next, end, word, maximum, allow_initial_paren); }));
     word.resize(std::strlen(word.c_str()));

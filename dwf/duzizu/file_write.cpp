@@ -1,3 +1,5 @@
+#include <cmath>
+
 #include "dwf/duzizu/codec.h"
 
 using namespace w2d;
@@ -20,6 +22,7 @@ WT_Result WT_File::write(size_t count, const void* bytes) {
 }
 
 WT_Result WT_File::write(WT_Color_RGBA color) {
+    if (options.target_version < first_version_red_first) std::swap(color.r, color.b);
     const uint8_t bytes[] = {color.r, color.g, color.b, color.a};
     return emit(sizeof bytes, bytes);
 }
@@ -40,7 +43,10 @@ WT_Result WT_File::write_integer(int64_t value, Padding padding) {
     return padding.width == 0 ? write(number) : write(padding.apply(number));
 }
 
-WT_Result WT_File::write_text(double value) { return write(m_double_format.apply(value)); }
+WT_Result WT_File::write_text(double value) {
+    if (!std::isfinite(value)) return WT_Result::Usage_Error;
+    return write(m_double_format.apply(value));
+}
 
 WT_Result WT_File::write_text(WT_Logical_Point point) { return write_ascii(*this, point.x, ',', point.y); }
 
@@ -52,6 +58,8 @@ WT_Result WT_File::write_text(WT_Color_RGBA color) {
 
 WT_Result WT_File::write_text(const char16_t* text) {
     const std::u16string_view units(text ? text : u"");
+    const size_t unit_bytes = options.allow_binary_data ? 2 : 4;
+    if (units.size() * unit_bytes > limits::text_bytes) return note_failure(WT_Result::Usage_Error);
     if (options.allow_binary_data) {
         return write_binary(*this, '{', static_cast<int32_t>(units.size()), all_of(units), '}');
     }
@@ -64,6 +72,7 @@ WT_Result WT_File::write_text(const char16_t* text) {
 }
 
 WT_Result WT_File::write_padded_text(double value) {
+    if (!std::isfinite(value)) return WT_Result::Usage_Error;
     return write(Double_Format{.precision = 6, .padding = {11, '0'}}.apply(value));
 }
 
@@ -72,6 +81,7 @@ WT_Result WT_File::write_padded_text(WT_Logical_Point point) {
 }
 
 WT_Result WT_File::write_quoted_string(std::string_view text, bool force_quotes) {
+    if (text.size() > limits::text_bytes) return note_failure(WT_Result::Usage_Error);
     const bool bare = !text.empty() && text[0] != '"' && text.find_first_of(" \t\n\r(){}\\'") == text.npos;
     if (bare && !force_quotes) return write(text);
     std::string quoted = "'";
@@ -89,6 +99,8 @@ WT_Result WT_File::write_hex(uint8_t byte) {
 }
 
 WT_Result WT_File::write_hex(std::span<const uint8_t> bytes) {
+    // Two digits, and a share of the line breaks.
+    if (3 * bytes.size() > limits::operand_bytes) return note_failure(WT_Result::Usage_Error);
     std::string line;
     for (size_t first = 0; first < bytes.size(); first += hex_bytes_per_line) {
         line = '\t';

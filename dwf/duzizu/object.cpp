@@ -7,8 +7,13 @@
 
 using namespace w2d;
 
+WT_Result WT_Object::attempt_read(const WT_Opcode& opcode, WT_File& file) {
+    const auto attempt = [&] { return read(opcode, file); };
+    return resumes(opcode) ? guarded(attempt) : file.all_or_nothing(attempt);
+}
+
 WT_Result WT_Object::read_operands(const WT_Opcode& opcode, WT_File& file) {
-    WT_TRY(file.all_or_nothing([&] { return read(opcode, file); }));
+    WT_TRY(attempt_read(opcode, file));
     // Also for the readers that take their ")" as a plain byte.
     file.nesting_level = opcode.start_level();
     materialized = true;
@@ -20,8 +25,10 @@ WT_Result WT_Object::skip_over(const WT_Opcode& opcode, WT_File& file) {
         return file.skip(opcode.binary_size() - sizeof(uint16_t));
     }
     // Reading comes first because a scan for the ")" takes the unit count of a binary text for a number of bytes.
-    const WT_Result result = file.all_or_nothing([&] { return read(opcode, file); });
-    if (result == WT_Result::Corrupt_Data && opcode.type() == WT_Opcode::Extended_ASCII) {
+    const WT_Result result = attempt_read(opcode, file);
+    const bool refused = result == WT_Result::Corrupt_Data || result == WT_Result::Internal_Error ||
+                         result == WT_Result::Wrong_Opcode_Form;
+    if (refused && opcode.type() == WT_Opcode::Extended_ASCII) {
         return opcode.skip_past_matching_paren(file);
     }
     if (result == WT_Result::Success) file.nesting_level = opcode.start_level();

@@ -54,6 +54,11 @@ protected:
     // back to where the operand began, and `read` may be run afresh: so it keeps no stage, overwrites rather than
     // appends, and does whatever others can see only behind its last read.
     virtual WT_Result read(const WT_Opcode& opcode, WT_File& file);
+    // For an operand that may be very long: the file does not go back, and `read` goes on where it stopped.
+    virtual bool resumes(const WT_Opcode&) const { return false; }
+
+private:
+    WT_Result attempt_read(const WT_Opcode& opcode, WT_File& file);
 };
 
 // A piece of the state that drawables are drawn with; see `WT_Rendition`.

@@ -13,6 +13,7 @@ WT_Result WT_Opcode::read_opcode(WT_File& file, bool options) {
     WT_TRY(file.peek(first));
     if (is_blank(first)) WT_TRY(file.peek_past_blanks(first));
     set_single_byte(first);
+    file.input().count_opcode();
     if (first == '(') return read_token(file, Extended_ASCII);
     if (first == '{') return read_binary_head(file);
     if (first == ')') {

@@ -4,6 +4,7 @@
 
 #include "dwf/duzizu/attributes/color.h"
 #include "dwf/duzizu/codec.h"
+#include "dwf/duzizu/rendition.h"
 
 using namespace w2d;
 
@@ -13,7 +14,6 @@ namespace {
 constexpr int32_t indexed_entries = 256;
 constexpr int32_t text_entries = 65'535;
 constexpr int32_t entries_to_a_line = 4;
-constexpr int32_t first_version_with_background = 25;
 constexpr int32_t cleared_incarnation = -2;
 
 // Opaque colours as 0xRRGGBB.
@@ -63,6 +63,14 @@ constexpr Palette current_palette = [] {
 int32_t squared_distance(WT_Color_RGBA a, WT_Color_RGBA b) {
     const auto square = [](int32_t difference) { return difference * difference; };
     return square(a.r - b.r) + square(a.g - b.g) + square(a.b - b.b) + square(a.a - b.a);
+}
+
+// An old reader takes `first`, the first entry of a map, for the background. The wanted one has to be said again.
+void note_background(WT_File& file, WT_Color_RGBA first) {
+    WT_Background& in_force = current<WT_Background>(file);
+    if (in_force.color().rgba() == first) return;
+    in_force.set(first);
+    file.wanted_rendition().page_group().changed |= WT_Rendition_Page_Group::Background_Bit;
 }
 
 }  // namespace
@@ -164,6 +172,12 @@ WT_Result WT_Color_Map::serialize_body(WT_File& file) const {
 WT_Result WT_Color_Map::serialize(WT_File& file) const {
     if (!has_text_form()) return WT_Result::Usage_Error;
     WT_TRY(preamble(file));
+    WT_TRY(write_opcode(file));
+    if (file.options.target_version < first_version_with_background && size() > 0) note_background(file, m_entries[0]);
+    return WT_Result::Success;
+}
+
+WT_Result WT_Color_Map::write_opcode(WT_File& file) const {
     if (file.options.allow_binary_data && has_binary_form()) {
         return write_extended(file, opcodes.numbers[0], [this](WT_File& file) { return serialize_body(file); });
     }

@@ -62,6 +62,7 @@ protected:
 
 private:
     std::span<const WT_Color_RGBA> searched_entries() const;
+    WT_Result write_opcode(WT_File& file) const;
 
     std::vector<WT_Color_RGBA> m_entries;
     int32_t m_incarnation = -1;

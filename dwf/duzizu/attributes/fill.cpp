@@ -50,5 +50,8 @@ WT_Result WT_Delineate::serialize(WT_File& file) const {
     WT_TRY(preamble(file));
     WT_TRY(file.options.allow_binary_data ? write_extended(file, opcodes.numbers[0])
                                           : write_ascii(file, new_line, "(Delineate)"));
-    return default_callback(*this, file);
+    if (!file.in_macro) return default_callback(*this, file);
+    // There it leaves the fill, by which a reader tells the shapes apart, as it is.
+    current<WT_Delineate>(file) = *this;
+    return WT_Result::Success;
 }

@@ -20,6 +20,7 @@ WT_Font::WT_Font(const WT_Counted_String& name, bool bold, bool italic, bool und
 WT_Font& WT_Font::operator=(const WT_Font& other) {
     m_options.take(other.m_options, other.m_options.present);
     m_options.present = other.m_options.present;
+    m_doubtful &= ~other.m_options.present;
     return *this;
 }
 
@@ -60,12 +61,13 @@ uint16_t WT_Font::fields_turned_by(const WT_File& file) const {
 
 WT_Result WT_Font::sync(WT_File& file) const {
     WT_Font& last = current<WT_Font>(file);
-    uint16_t mask = m_options.differences(last.m_options);
+    uint16_t mask = m_options.differences(last.m_options) | last.m_doubtful;
     if (mask == 0) return WT_Result::Success;
     if (!last.m_rotation_folded) mask |= fields_turned_by(file);
     WT_TRY(write(file, mask));
     last.m_options = m_options;
     last.m_options.present = mask;
+    last.m_doubtful = 0;
     last.m_rotation_folded = fields_turned_by(file) != 0;
     return WT_Result::Success;
 }
@@ -80,7 +82,10 @@ WT_Result WT_Font::write(WT_File& file, uint16_t mask) const {
     const auto fields = [&](WT_File& file) {
         return m_options.for_each(mask, [&](const WT_Option& option) { return option.serialize(*this, file); });
     };
-    if (file.options.allow_binary_data) return write_binary(file, '\x06', mask, fields);
+    // Readers of the old versions would take the binary form for their own layout, which lacks most fields.
+    const bool binary = file.options.allow_binary_data && file.options.target_version >= first_version_with_mask;
+    const Override form(file.options.allow_binary_data, binary);
+    if (binary) return write_binary(file, '\x06', mask, fields);
     return write_ascii(file, new_line, "(Font", fields, ')');
 }
 

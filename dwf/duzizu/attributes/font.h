@@ -20,6 +20,8 @@ public:
     WT_Font& operator=(const WT_Font& other);
     // Becomes a copy of `other`, in the fields that it does not carry too.
     void replace(const WT_Font& other);
+    // Of a file's current font: readers may have `other` instead, so `sync` writes the fields in which the two differ.
+    void doubt(const WT_Font& other) { m_doubtful = m_options.differences(other.m_options); }
 
     // The form that is not const makes the font carry the field.
     const WT_Font_Option_Font_Name& font_name() const { return m_options.get<WT_Font_Option_Font_Name>(); }
@@ -52,6 +54,7 @@ public:
 
     // Writes the fields that differ from the file's current font, whichever are carried.
     WT_Result sync(WT_File& file) const override;
+    // As text, in a binary stream too, below version 31.
     WT_Result serialize(WT_File& file) const override;
 
 protected:
@@ -68,6 +71,7 @@ private:
         m_options;
     // Of a file's current font: `sync` has given the stream a rotation that includes the file's transform.
     bool m_rotation_folded = false;
+    uint16_t m_doubtful = 0;
 };
 
 // Two further names for the face of the font. It is brought up to date before each font that is written.

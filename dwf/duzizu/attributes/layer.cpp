@@ -10,9 +10,14 @@ void WT_Layer::set(const WT_Counted_String& name, WT_File& file) {
 }
 
 WT_Result WT_Layer::default_callback(WT_Layer& layer, WT_File& file) {
+    WT_Layer_List& layers = file.layer_list();
+    const size_t known = layers.count();
     current<WT_Layer>(file) = layer;
-    file.layer_list().add_layer(layer);
-    return WT_Result::Success;
+    layers.add_layer(layer);
+    // Writers may repeat a name any number of times, and a short one is paid for with its layer.
+    const size_t name_bytes = layer.m_name.footprint();
+    if (layers.count() == known && name_bytes <= 2 * sizeof layer) return WT_Result::Success;
+    return file.budget.keep(sizeof layer + name_bytes);
 }
 
 WT_Result WT_Layer::read(const WT_Opcode& opcode, WT_File& file) {
@@ -26,7 +31,7 @@ WT_Result WT_Layer::serialize(WT_File& file) const {
     WT_TRY(preamble(file));
     if (!file.layer_list().layer_at_index(m_number)) {
         WT_TRY(write_ascii(file, new_line, "(Layer ", m_number, ' ', m_name, ')'));
-        file.layer_list().add_layer(*this);
+        if (!file.in_macro) file.layer_list().add_layer(*this);
         return WT_Result::Success;
     }
     if (file.options.allow_binary_data && fits_count(m_number)) return write_binary(file, '\xAC', as_count(m_number));

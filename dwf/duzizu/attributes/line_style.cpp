@@ -27,7 +27,9 @@ WT_Result WT_Line_Style::sync(WT_File& file) const {
 WT_Result WT_Line_Style::serialize(WT_File& file) const {
     WT_TRY(file.flush_deferred_drawable());
     WT_Line_Style& last = current<WT_Line_Style>(file);
-    if (const uint16_t mask = m_options.present & m_options.differences(last.m_options)) {
+    // A macro may be drawn under any style.
+    const uint16_t needed = file.in_macro ? m_options.present : m_options.differences(last.m_options);
+    if (const uint16_t mask = m_options.present & needed) {
         // Collected first, so that an option that is refused leaves no torn opcode.
         std::string options;
         WT_TRY(m_options.for_each(mask, [&](const WT_Option& option) {

@@ -52,6 +52,8 @@ public:
 
     // Takes the options that are present in `other`.
     void merge(const WT_Line_Style& other);
+    // Makes the options present whose values are others in `in_force`, so that writing this style undoes that one.
+    void cover(const WT_Line_Style& in_force) { m_options.present |= m_options.differences(in_force.m_options); }
     // The same options are present, and all values are equal, those of absent options too.
     bool equals(const WT_Line_Style& other) const;
 

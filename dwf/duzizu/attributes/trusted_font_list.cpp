@@ -39,6 +39,7 @@ WT_Result WT_Trusted_Font_List::read(const WT_Opcode&, WT_File& file) {
         if (next == ')') return expect(file, ')');
         std::string name;
         WT_TRY(file.read_text(name));
+        WT_TRY(file.budget.hold(sizeof(Font_Item) + 2 * name.size()));
         add({0, std::string_view(name)});
     }
 }

@@ -36,6 +36,7 @@ WT_Result read_binary_hatch(WT_File& file, Hatch& hatch) {
                        fixed_into(hatch.spacing), fixed_into(hatch.skew), count));
     std::vector<int32_t> dashes;
     WT_TRY(read_items<Form::Binary>(file, dashes, count));
+    if (3 * sizeof(double) * dashes.size() > file.budget.left()) return WT_Result::Out_Of_Memory;
     for (int32_t dash : dashes) hatch.dashes.push_back(dash / fixed_one);
     return WT_Result::Success;
 }
@@ -94,6 +95,7 @@ WT_Result WT_User_Hatch_Pattern::read(const WT_Opcode& opcode, WT_File& file) {
     while (m_patterns.size() < count) {
         const auto hatch = std::make_shared<Hatch>();
         WT_TRY(binary ? read_binary_hatch(file, *hatch) : read_text_hatch(file, *hatch));
+        WT_TRY(file.budget.hold(sizeof(Hatch) + sizeof(double) * hatch->dashes.capacity()));
         m_patterns.push_back(hatch);
     }
     return expect(file, binary ? '}' : ')');

@@ -156,6 +156,8 @@ WT_Result write_text_value(WT_File& file, const Field& field) {
         for (const auto& element : field) WT_TRY(write_ascii(file, padded(element), ' '));
         return WT_Result::Success;
     } else {
+        // Readers refuse the least 16-bit number as text.
+        if (std::is_same_v<Field, int16_t> && field == Field(INT16_MIN)) return WT_Result::Usage_Error;
         return write_ascii(file, padded(field), std::is_same_v<Field, double> ? "" : " ");
     }
 }
@@ -217,7 +219,9 @@ WT_Result WT_BlockRef::materialize(const WT_Opcode& opcode, WT_File& file, bool 
     if (!opcodes.has_form_of(opcode)) return WT_Result::Internal_Error;
     WT_TRY(file.all_or_nothing([&] { return read_fields(opcode, file, in_directory); }));
     materialized = true;
-    if (!in_directory) file.wanted_rendition().blockref() = file.directory().add(*this);
+    if (in_directory) return WT_Result::Success;
+    WT_TRY(file.budget.keep(sizeof(WT_BlockRef)));
+    file.wanted_rendition().blockref() = file.directory().add(*this);
     return WT_Result::Success;
 }
 

@@ -13,6 +13,7 @@ WT_Result WT_Directory::read(const WT_Opcode& opcode, WT_File& file) {
     std::vector<std::unique_ptr<WT_BlockRef>> entries;
     for (WT_Opcode nested; std::ssize(entries) < entry_count;) {
         WT_TRY(nested.read_opcode(file));
+        WT_TRY(file.budget.hold(sizeof(WT_BlockRef)));
         WT_TRY(entries.emplace_back(std::make_unique<WT_BlockRef>())->materialize(nested, file, true));
     }
     WT_TRY(read_number(m_file_offset));
@@ -49,6 +50,7 @@ WT_Result WT_Directory::serialize(WT_File& file) const {
 }
 
 WT_Result WT_Directory::default_callback(WT_Directory& directory, WT_File& file) {
+    WT_TRY(file.budget.keep(directory.count() * sizeof(WT_BlockRef)));
     file.directory() = directory;
     return WT_Result::Success;
 }

@@ -33,7 +33,10 @@ WT_Result WT_Guid_List::read(const WT_Opcode& opcode, WT_File& file) {
     WT_TRY(binary ? file.read(guid_count) : file.read_text(guid_count));
     if (binary && guid_count < 0) return WT_Result::Internal_Error;
     remove_all();
-    for (int32_t i = 0; i < guid_count; ++i) WT_TRY(read_nested(file, add({})));
+    for (int32_t i = 0; i < guid_count; ++i) {
+        WT_TRY(file.budget.hold(sizeof(WT_Guid)));
+        WT_TRY(read_nested(file, add({})));
+    }
     return closing(opcode)(file);
 }
 

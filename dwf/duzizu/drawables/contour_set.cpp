@@ -18,6 +18,9 @@ std::optional<int32_t> sum(std::span<const int32_t> counts) {
     return static_cast<int32_t>(total);
 }
 
+// Counts or points: each is held while its list grows, in the set, and perhaps in a rendition's viewport.
+size_t affordable(const WT_File& file) { return file.budget.left() / (2 * WT_Point_Set_Data::bytes_per_point); }
+
 }  // namespace
 
 WT_Contour_Set::WT_Contour_Set(WT_File& file, int32_t contour_count, const int32_t* counts, int32_t point_count,
@@ -65,28 +68,38 @@ bool WT_Contour_Set::operator==(const WT_Contour_Set& other) const {
     return std::ranges::equal(counts(), other.counts()) && std::ranges::equal(points(), other.points());
 }
 
-// The set takes counts and points only when both are there, so that they never disagree.
+WT_Result WT_Contour_Set::Arriving::read_counts(WT_File& file, bool binary) {
+    while (contours < 0 || std::ssize(counts) < contours) {
+        int32_t count = 0;
+        WT_TRY(binary ? file.read_count(count) : file.read_text(count));
+        if (count < 0) return WT_Result::Corrupt_Data;
+        if (counts.size() > affordable(file)) return WT_Result::Out_Of_Memory;
+        contours < 0 ? void(contours = count) : counts.push_back(count);
+    }
+    const std::optional<int32_t> points_in_all = sum(counts);
+    if (!points_in_all) return WT_Result::Corrupt_Data;
+    total = *points_in_all;
+    return WT_Result::Success;
+}
+
 WT_Result WT_Contour_Set::read(const WT_Opcode& opcode, WT_File& file) {
     const bool binary = opcode.type() == WT_Opcode::Single_Byte;
-    const auto read_count = [&](int32_t& count) { return binary ? file.read_count(count) : file.read_text(count); };
+    if (binary || !m_arriving) m_arriving = Arriving();
+    if (m_arriving->total < 0) WT_TRY(m_arriving->read_counts(file, binary));
 
-    int32_t contours = 0;
-    std::vector<int32_t> counts;
-    WT_TRY(read_count(contours));
-    if (contours < 0) return WT_Result::Corrupt_Data;
-    for (int32_t i = 0; i < contours; ++i) WT_TRY(read_count(counts.emplace_back()));
-    const std::optional<int32_t> total = sum(counts);
-    if (!total) return WT_Result::Corrupt_Data;
-
-    WT_Point_Set_Data points;
+    auto& [contours, total, counts, points] = *m_arriving;
+    const int32_t count = std::min<size_t>(total, affordable(file));
     switch (opcode.byte()) {
-        case opcode_16: WT_TRY(points.read_steps<WT_Logical_Point_16>(file, *total)); break;
-        case opcode_32: WT_TRY(points.read_steps<WT_Logical_Point>(file, *total)); break;
-        default: WT_TRY(points.read_pairs(file, *total)); WT_TRY(opcode.skip_past_matching_paren(file));
+        case opcode_16: WT_TRY(points.read_steps<WT_Logical_Point_16>(file, count)); break;
+        case opcode_32: WT_TRY(points.read_steps<WT_Logical_Point>(file, count)); break;
+        default: WT_TRY(points.read_more_pairs(file, count));
     }
+    if (count < total) return WT_Result::Out_Of_Memory;
+    if (!binary) WT_TRY(opcode.skip_past_matching_paren(file));
     m_points = points;
     m_counts = {contours, counts.data(), true};
     m_incarnation = -1;
+    m_arriving.reset();
     return WT_Result::Success;
 }
 

@@ -1,7 +1,9 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
+#include <vector>
 
 #include "dwf/duzizu/drawables/point_set.h"
 #include "dwf/duzizu/held_array.h"
@@ -47,8 +49,19 @@ public:
 
 protected:
     WT_Result read(const WT_Opcode& opcode, WT_File& file) override;
+    bool resumes(const WT_Opcode& opcode) const override { return opcode.type() == WT_Opcode::Extended_ASCII; }
 
 private:
+    // The set takes counts and points only when both are there, so that they never disagree.
+    struct Arriving {
+        int32_t contours = -1, total = -1;  // until they are known
+        std::vector<int32_t> counts;
+        WT_Point_Set_Data points;
+
+        WT_Result read_counts(WT_File& file, bool binary);
+    };
+
+    std::optional<Arriving> m_arriving;
     int32_t m_incarnation = -1;
     w2d::Held_Array<int32_t> m_counts;
     WT_Point_Set_Data m_points;

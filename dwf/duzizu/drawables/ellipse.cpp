@@ -108,9 +108,14 @@ WT_Result WT_Ellipse::Shape::write_text(WT_File& file) const {
 }
 
 WT_Result WT_Ellipse::serialize(WT_File& file, bool filled) const {
+    Shape shape = m_shape;
+    if (file.options.target_version <= last_version_with_inclusive_end && shape.start != uint16_t(shape.end)) {
+        shape.end = uint16_t(shape.end - 1);
+        // Equal angles are the whole ellipse.
+        if (shape.end == shape.start) return WT_Result::Usage_Error;
+    }
     WT_TRY(file.flush_deferred_drawable());
     WT_TRY(sync_with_fill(file, filled ? needs::filled_ellipse : needs::outline_ellipse, filled));
-    Shape shape = m_shape;
     if (file.options.apply_transform) shape.transform(file.options.transform);
     return file.options.allow_binary_data ? shape.write_steps(file) : shape.write_text(file);
 }

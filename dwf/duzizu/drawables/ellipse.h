@@ -48,7 +48,7 @@ protected:
 
     WT_Result read(const WT_Opcode& opcode, WT_File& file) override;
     using WT_Drawable::serialize;
-    // Turns the fill on or off as needed.
+    // Turns the fill on or off as needed. Up to version 30 an arc of a single step has no form: `Usage_Error`.
     WT_Result serialize(WT_File& file, bool filled) const;
 
 private:

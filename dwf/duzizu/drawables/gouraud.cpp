@@ -5,17 +5,24 @@
 using namespace w2d;
 
 WT_Result WT_Gouraud_Point_Set::read_ascii(WT_File& file) {
-    int32_t count = 0;
-    WT_TRY(file.read_text(count));
-    if (count < 1) return WT_Result::Corrupt_Data;
-
-    overwrite(0);
-    m_colors = {};
-    for (int32_t i = 0; i < count; ++i) {
-        WT_Logical_Point point;
-        WT_TRY(w2d::read_ascii(file, point, m_colors.edit().emplace_back()));
-        append(std::span(&point, 1));
+    if (m_announced == 0) {
+        int32_t announced = 0;
+        WT_TRY(file.read_text(announced));
+        if (announced < 1) return WT_Result::Corrupt_Data;
+        m_announced = announced;
+        overwrite(0);
+        m_colors = {};
     }
+    while (count() < m_announced) {
+        if (count() * (bytes_per_point + 2 * sizeof(WT_Color_RGBA)) > file.budget.left())
+            return WT_Result::Out_Of_Memory;
+        WT_Logical_Point point;
+        WT_Color_RGBA color;
+        WT_TRY(file.all_or_nothing([&] { return w2d::read_ascii(file, point, color); }));
+        append(std::span(&point, 1));
+        m_colors.edit().push_back(color);
+    }
+    m_announced = 0;
     if (file.options.apply_transform) transform(file.options.transform);
     return WT_Result::Success;
 }

@@ -25,8 +25,9 @@ class WT_Gouraud_Point_Set : public WT_Gouraud_Point_Set_Data {
 public:
     using WT_Gouraud_Point_Set_Data::WT_Gouraud_Point_Set_Data;
 
-    // For use within `WT_File::all_or_nothing`.
+    // After a lack of data it goes on where it stopped.
     WT_Result read_ascii(WT_File& file);
+    // For use within `WT_File::all_or_nothing`.
     WT_Result read_binary_32(WT_File& file);
     WT_Result read_binary_16(WT_File& file);
 
@@ -36,6 +37,8 @@ public:
 private:
     template <class Step>
     WT_Result read_binary(WT_File& file);
+
+    int32_t m_announced = 0;  // the count of a text list whose points have not all arrived
 };
 
 // The class's opcode bytes are those of its 32-bit and its 16-bit form.
@@ -54,14 +57,21 @@ protected:
         if (opcode.type() == WT_Opcode::Single_Byte) {
             return opcode.byte() == Self::opcodes.bytes[0] ? read_binary_32(file) : read_binary_16(file);
         }
-        WT_TRY(read_ascii(file));
-        return opcode.skip_past_matching_paren(file);
+        if (!m_list_read) WT_TRY(read_ascii(file));
+        m_list_read = true;
+        WT_TRY(opcode.skip_past_matching_paren(file));
+        m_list_read = false;
+        return WT_Result::Success;
     }
+    bool resumes(const WT_Opcode& opcode) const override { return opcode.type() == WT_Opcode::Extended_ASCII; }
 
     WT_Result write_list(WT_File& file) const {
         constexpr WT_Opcodes opcodes = Self::opcodes;
         return WT_Gouraud_Point_Set::serialize(file, opcodes.tokens[0].substr(1), opcodes.bytes[0], opcodes.bytes[1]);
     }
+
+private:
+    bool m_list_read = false;  // only the ")" is still to come
 };
 
 // A strip: every three points in a row are a triangle.

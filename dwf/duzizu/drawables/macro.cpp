@@ -1,7 +1,7 @@
 #include "dwf/duzizu/drawables/macro.h"
 
 #include "dwf/duzizu/codec.h"
-#include "dwf/duzizu/rendition.h"
+#include "dwf/duzizu/replay.h"
 
 using namespace w2d;
 
@@ -38,10 +38,19 @@ WT_Result WT_Macro_Definition::accept(WT_Object& object, WT_File& file) {
 WT_Result WT_Macro_Definition::serialize(WT_File& file) const {
     if (!targets_macros(file)) return WT_Result::Usage_Error;
     file.wanted_rendition().fill() = WT_Fill(false);
-    const WT_Result result = write_with_head(file);
-    // Whatever the objects did to it, a reader has the fill off again here.
-    file.rendition().fill() = file.wanted_rendition().fill() = WT_Fill(false);
-    return result;
+    WT_TRY(sync(file, WT_Rendition::All_Bits));
+    WT_Rendition& in_force = file.rendition();
+    WT_Rendition before;
+    copy_members(in_force, UINT32_MAX, before);
+    WT_TRY(write_with_head(file));
+
+    // A reader has forgotten what the objects did, but for those of an overpost among them.
+    copy_members(before, before.differences(in_force), in_force);
+    const bool was_delineated = in_force.delineate().delineate();
+    take_effect(*this, in_force);
+    want_members(file.wanted_rendition(), before.differences(in_force), file);
+    // A polygon inside may have ended the delineation. Ending it here makes sure, and a wanted one is written again.
+    return was_delineated || in_force.delineate().delineate() ? WT_Fill(false).serialize(file) : WT_Result();
 }
 
 WT_Result WT_Macro_Definition::write_head(WT_File& file) const {

@@ -1,9 +1,17 @@
 #include "dwf/duzizu/drawables/object_stream.h"
 
 #include "dwf/duzizu/codec.h"
-#include "dwf/duzizu/rendition.h"
+#include "dwf/duzizu/dispatch.h"
+#include "dwf/duzizu/replay.h"
 
 using namespace w2d;
+
+namespace {
+
+// The most that points, texts and data take for each of their bytes in a stream.
+constexpr size_t memory_per_operand_byte = 4;
+
+}  // namespace
 
 WT_Object_Stream::~WT_Object_Stream() {
     if (owns_objects) return;
@@ -25,7 +33,7 @@ bool WT_Object_Stream::next() {
 WT_Result WT_Object_Stream::serialize(WT_File& file) const {
     if (m_objects.empty()) return WT_Result::Success;
     WT_TRY(file.write('('));
-    for (const auto& object : m_objects) WT_TRY(object->serialize(file));
+    for (const auto& object : m_objects) WT_TRY(replay(*object, file));
     WT_TRY(file.flush_deferred_drawable());
     return file.write(')');
 }
@@ -55,14 +63,21 @@ WT_Result WT_Object_Stream::read(const WT_Opcode& enclosing, WT_File& file) {
 
 WT_Result WT_Object_Stream::begin_object(WT_File& file) {
     WT_TRY(m_pending_opcode.read_opcode(file));
-    WT_Result result;
-    m_pending = m_pending_opcode.make_object_for_opcode(file.rendition(), result);
-    return result == WT_Result::Unknown_Opcode ? WT_Result(WT_Result::Corrupt_Data) : result;
+    const Stream_Class* const named = class_for_opcode(m_pending_opcode, file.rendition());
+    if (!named) return WT_Result::Corrupt_Data;
+    WT_TRY(file.budget.hold(named->size));
+    m_pending = named->make(m_pending_opcode);
+    m_pending_start = file.bytes_consumed();
+    return WT_Result::Success;
 }
 
 WT_Result WT_Object_Stream::finish_object(WT_File& file) {
     WT_TRY(m_pending->read_operands(m_pending_opcode, file));
     std::unique_ptr<WT_Object> object = std::move(m_pending);
+    // A list has paid for its own objects.
+    if (!dynamic_cast<const WT_Object_Stream*>(object.get())) {
+        WT_TRY(file.budget.hold(memory_per_operand_byte * (file.bytes_consumed() - m_pending_start)));
+    }
     WT_TRY(accept(*object, file));
     WT_TRY(add(object.get()));
     (void)object.release();
@@ -88,10 +103,19 @@ WT_Result WT_Object_Stream::read_with_head(const WT_Opcode& opcode, WT_File& fil
 }
 
 WT_Result WT_Object_Stream::write_with_head(WT_File& file) const {
+    if (file.list_depth >= limits::list_depth) return WT_Result::Usage_Error;
     WT_TRY(sync(file, WT_Rendition::All_Bits));
     WT_TRY(file.flush_deferred_drawable());
     const Override unmerged(file.options.allow_drawable_merging, false);
-    WT_TRY(write_head(file));
-    WT_TRY(WT_Object_Stream::serialize(file));
-    return file.write(')');
+    const Override deeper(file.list_depth, file.list_depth + 1);
+    const Override kind(file.in_macro, class_id() == Macro_Definition_ID);
+
+    WT_Rendition before;
+    copy_members(file.wanted_rendition(), UINT32_MAX, before);
+    return file.note_failure(guarded([&]() -> WT_Result {
+        WT_TRY(write_head(file));
+        WT_TRY(WT_Object_Stream::serialize(file));
+        want_members(before, before.differences(file.wanted_rendition()), file);
+        return file.write(')');
+    }));
 }

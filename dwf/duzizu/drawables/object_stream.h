@@ -44,6 +44,8 @@ public:
 protected:
     // For the opcodes that are a head, the list and ")". Both call the class for its head.
     WT_Result read_with_head(const WT_Opcode& opcode, WT_File& file);
+    // The wanted attributes are afterwards what they were before. A refusal of one of the objects is a failure of the
+    // file, since the opcode has begun.
     WT_Result write_with_head(WT_File& file) const;
     virtual WT_Result read_head(WT_File&) { return WT_Result::Success; }
     virtual WT_Result write_head(WT_File&) const { return WT_Result::Success; }
@@ -59,4 +61,5 @@ private:
     bool m_inside = false;                 // the opening bracket has been read
     std::unique_ptr<WT_Object> m_pending;  // waits for the rest of its operand
     WT_Opcode m_pending_opcode;
+    int64_t m_pending_start = 0;
 };

@@ -83,11 +83,13 @@ WT_Result WT_Point_Set_Data::read_pairs(WT_File& file, size_t count) {
 }
 
 WT_Result WT_Point_Set_Data::read_more_pairs(WT_File& file, size_t count) {
-    while (m_points.size() < count) {
+    const size_t affordable = std::min(count, file.budget.left() / bytes_per_point);
+    while (m_points.size() < affordable) {
         WT_Logical_Point point;
         WT_TRY(file.input().scan([&](auto& next, auto end) { return parse_point(next, end, point); }));
         widen(0, 1).back() = point;
     }
+    if (m_points.size() < count) return WT_Result::Out_Of_Memory;
     if (file.options.apply_transform) transform(file.options.transform);
     return WT_Result::Success;
 }

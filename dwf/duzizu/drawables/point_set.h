@@ -60,10 +60,13 @@ public:
     }
     // The same for decimal points.
     WT_Result read_pairs(WT_File& file, size_t count);
-
-protected:
     // Appends decimal points until there are `count`, and then transforms as above. After a failure it can go on.
     WT_Result read_more_pairs(WT_File& file, size_t count);
+
+    // The memory for each point of a list that grows while it is read.
+    static constexpr size_t bytes_per_point = 2 * sizeof(WT_Logical_Point);
+
+protected:
     std::span<WT_Logical_Point> edit();
     // Both take constant time for each new point, however they alternate. REQUIRES: `points` are another set's.
     void append(const auto& points) { std::ranges::copy(points, widen(0, points.size()).last(points.size()).begin()); }

@@ -137,6 +137,7 @@ WT_Result WT_Text::read_old_form(const WT_Opcode& opcode, WT_File& file) {
     if (file.options.apply_transform) {
         font.height().set(trunc_i32(font.height().value() * file.options.transform.y_scale));
     }
+    m_carried_font = std::make_shared<WT_Font>(font);
     font.process(file);
     return WT_Result::Success;
 }

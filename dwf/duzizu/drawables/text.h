@@ -1,5 +1,7 @@
 #pragma once
 
+#include <memory>
+
 #include "dwf/duzizu/counted_string.h"
 #include "dwf/duzizu/drawables/text_options.h"
 
@@ -27,6 +29,8 @@ public:
     WT_Text_Option_Underscore& underscore() { return m_underscore; }
     const WT_Text_Option_Char_Pos& char_pos() const { return m_char_pos; }
     WT_Text_Option_Char_Pos& char_pos() { return m_char_pos; }
+    // The fields of the font that an operand of an old layout held; else null.
+    const WT_Font* carried_font() const { return m_carried_font.get(); }
 
     // Of the position and the bound points. Each does nothing when it has been done already.
     virtual void transform(const WT_Transform& transform);
@@ -58,6 +62,7 @@ private:
     WT_Text_Option_Overscore m_overscore;
     WT_Text_Option_Underscore m_underscore;
     WT_Text_Option_Char_Pos m_char_pos;
+    std::shared_ptr<const WT_Font> m_carried_font;
     bool m_transformed = false;
     bool m_relativized = false;
 };

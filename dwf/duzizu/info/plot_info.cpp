@@ -73,7 +73,7 @@ WT_Result WT_Plot_Info::serialize(WT_File& file) const {
     file.wanted_rendition().blockref();
     WT_TRY(sync(file, WT_Rendition::BlockRef_Bit));
     const std::array lengths{paper_width, paper_height, lower_left.x, lower_left.y, upper_right.x, upper_right.y};
-    return write_ascii(file, new_line, "(PlotInfo ", shown ? "show " : "hide ", write_rotation,
+    return write_whole(file, new_line, "(PlotInfo ", shown ? "show " : "hide ", write_rotation,
                        units == Millimeters ? "mm " : "in ", joined(lengths, ' '), ' ', paper_transform, ')');
 }
 

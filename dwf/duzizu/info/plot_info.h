@@ -23,7 +23,7 @@ public:
     bool shown = false;
     int32_t rotation = 0;  // in degrees, as read; what is written is the rotation of the file's transform
 
-    // A drawable that is held back stays so.
+    // A drawable that is held back stays so. `Usage_Error` for a number that is not finite.
     WT_Result serialize(WT_File& file) const override;
     // Stores a copy in the current rendition. Under `WT_File_Options::old_creator_fixups` that copy is corrected.
     static WT_Result default_callback(WT_Plot_Info& info, WT_File& file);

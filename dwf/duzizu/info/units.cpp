@@ -50,7 +50,8 @@ WT_Result WT_Units::serialize(WT_File& file) const {
     WT_Matrix matrix = m_transform;
     if (file.options.apply_transform) matrix.apply_transform(file.options.transform);
     if (file.options.rotate_units) matrix.rotate(matrix, file.options.transform.rotation);
-    return write_ascii(file, preamble, new_line, "(Units ", m_label, ' ', matrix, ')');
+    WT_TRY(preamble(file));
+    return write_whole(file, new_line, "(Units ", m_label, ' ', matrix, ')');
 }
 
 WT_Result WT_Units::default_callback(WT_Units& units, WT_File& file) {

@@ -35,6 +35,7 @@ public:
         return m_label == other.m_label && m_transform == other.m_transform;
     }
 
+    // `Usage_Error` for a matrix that is not finite.
     WT_Result serialize(WT_File& file) const override;
     static WT_Result default_callback(WT_Units& units, WT_File& file);
 

@@ -9,9 +9,12 @@ namespace {
 
 // Makes `known` the current node; without one, a new node of that number and name.
 WT_Result select_node(WT_File& file, const WT_Object_Node* known, int32_t number, const WT_Counted_String& name) {
-    WT_Object_Node& node = current<WT_Object_Node>(file) = known ? *known : WT_Object_Node(file, number, name);
-    if (!known) file.object_node_list().add_object_node(node);
-    return WT_Result::Success;
+    if (known) {
+        current<WT_Object_Node>(file) = *known;
+        return WT_Result::Success;
+    }
+    WT_Object_Node node(file, number, name);
+    return WT_Object_Node::default_callback(node, file);
 }
 
 }  // namespace

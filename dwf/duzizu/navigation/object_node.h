@@ -1,6 +1,7 @@
 #pragma once
 
 #include <map>
+#include <memory>
 #include <unordered_map>
 
 #include "dwf/duzizu/counted_string.h"
@@ -17,13 +18,13 @@ public:
     WT_Object_Node(WT_File& file, int32_t number, const WT_Counted_String& name) { set(file, number, name); }
 
     int32_t number() const { return m_number; }
-    const WT_Counted_String& name() const { return m_name; }
+    const WT_Counted_String& name() const;
     int32_t incarnation() const { return m_incarnation; }
     void set(WT_File& file, int32_t number, const WT_Counted_String& name);
     // Becomes the file's node of that number. If there is none, the name stays.
     void set(WT_File& file, int32_t number);
 
-    auto fields() const { return std::tie(m_incarnation, m_number, m_name); }
+    auto fields() const { return std::tie(m_incarnation, m_number, name()); }
     WT_Result serialize(WT_File& file) const override;
     // Also adds the node to the file's list.
     static WT_Result default_callback(WT_Object_Node& node, WT_File& file);
@@ -36,7 +37,8 @@ private:
 
     int32_t m_incarnation = -1;
     int32_t m_number = 0;
-    WT_Counted_String m_name;
+    // Shared by the copies, since each end of a group selects a node again. Null for the empty name.
+    std::shared_ptr<const WT_Counted_String> m_name;
 };
 
 // The nodes of a stream. Where several fit a lookup, the one that was added last is meant. Not thread-safe, even for

@@ -18,22 +18,29 @@ struct Mention {
     std::optional<WT_URL_Item> definition;
 };
 
+size_t footprint(const WT_URL_Item& item) {
+    return sizeof item + 2 * sizeof(WT_Counted_String) + item.address().footprint() + item.friendly_name().footprint();
+}
+
 WT_Result read_mention(WT_File& file, bool defines, Mention& mention) {
+    WT_TRY(file.budget.hold(sizeof mention));
     if (!defines) return file.read_text(mention.index);
     WT_Counted_String address, friendly_name;
     WT_TRY(read_ascii(file, '(', mention.index, address, friendly_name, ')'));
-    mention.definition.emplace(mention.index, address, friendly_name);
-    return WT_Result::Success;
+    return file.budget.hold(footprint(mention.definition.emplace(mention.index, address, friendly_name)));
 }
 
-// Definitions join `known`. An index that it lacks gives no link.
-void resolve(const Mention& mention, WT_URL_List& known, WT_URL_List& links) {
+// Definitions join the file's register. An index that it lacks gives no link.
+WT_Result resolve(const Mention& mention, WT_File& file, WT_URL_List& links) {
+    WT_URL_List& known = file.rendition().url_list();
     if (mention.definition) {
+        WT_TRY(file.budget.keep(footprint(*mention.definition)));
         known.add_url(*mention.definition);
         links.add_url(*mention.definition);
     } else if (const WT_URL_Item* item = known.find_index(mention.index)) {
         links.add_url(item->with_index(-1));
     }
+    return WT_Result::Success;
 }
 
 WT_Result write_link(WT_File& file, WT_URL_Item item) {
@@ -152,7 +159,7 @@ WT_Result WT_Links::read_links(const WT_Opcode& opcode, WT_File& file, int32_t* 
 
     set_incarnation(file);
     m_links.remove_all();
-    for (const Mention& mention : mentions) resolve(mention, file.rendition().url_list(), m_links);
+    for (const Mention& mention : mentions) WT_TRY(resolve(mention, file, m_links));
     if (!lone_address.empty()) m_links.add_url({0, lone_address});
     return WT_Result::Success;
 }

@@ -115,6 +115,7 @@ WT_Result WT_Named_View::serialize(WT_File& file) const {
 }
 
 WT_Result WT_Named_View::default_callback(WT_Named_View& view, WT_File& file) {
+    WT_TRY(file.budget.keep(sizeof view + sizeof view.m_name + view.m_name.footprint()));
     named_views(file.rendition()).add_named_view(view);
     return WT_Result::Success;
 }

@@ -8,9 +8,6 @@ using namespace w2d;
 
 namespace {
 
-// Before it, a viewport has one contour, as a plain list of points.
-constexpr int32_t first_version_with_contour_sets = 42;
-
 constexpr int units_indentation = 5;
 constexpr int32_t no_incarnation = -1;
 
@@ -111,14 +108,15 @@ WT_Result WT_Viewport::read_option(const WT_Option_Opcode& option, WT_File& file
 }
 
 WT_Result WT_Viewport::serialize(WT_File& file) const {
-    WT_TRY(write_ascii(file, preamble, new_line, "(Viewport"));
-    if (!points_for(file, contour()).empty()) {
-        const Override text_only(file.options.allow_binary_data, false);
-        WT_TRY(write_ascii(file, ' ', m_name));
-        WT_TRY(write_contour(file));
-        WT_TRY(write_changed_units(file));
-    }
-    return file.write(')');
+    const auto operand = [this](WT_File& to) -> WT_Result {
+        if (points_for(to, contour()).empty()) return WT_Result::Success;
+        const Override text_only(to.options.allow_binary_data, false);
+        WT_TRY(write_ascii(to, ' ', m_name));
+        WT_TRY(write_contour(to));
+        return write_changed_units(to);
+    };
+    WT_TRY(preamble(file));
+    return write_whole(file, new_line, "(Viewport", operand, ')');
 }
 
 WT_Result WT_Viewport::write_contour(WT_File& file) const {

@@ -35,6 +35,8 @@ WT_Result WT_DWF_Header::serialize(WT_File& file) const {
     if (version < first_version_with_default_font) {
         // The two differ, so that the first text is preceded by a font.
         file.rendition().font() = old_font("undefined_font");
+        // Readers do not agree on the font that such a stream begins with.
+        file.rendition().font().doubt(WT_Font());
         file.wanted_rendition().font() = old_font("courier");
     }
     const std::string token(opcodes.tokens[version >= first_package_version]);

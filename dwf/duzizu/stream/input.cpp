@@ -52,6 +52,8 @@ void WT_Input::reset(int64_t position) {
     m_raw.truncate();
     m_fetched = position;
     m_pending_skip = 0;
+    m_work = m_stream_bytes = 0;
+    m_failure = WT_Result::Success;
     m_compression_kind = 0;
     m_decompressor.reset();
     if (has_mark()) set_mark();
@@ -85,12 +87,20 @@ WT_Result WT_Input::begin_section(int32_t kind) {
     return WT_Result::Success;
 }
 
+bool WT_Input::is_overworked() const {
+    const int64_t stored = std::min(m_stream_bytes, m_file.options.stored_bytes);
+    return m_work > limits::free_work + limits::work_per_stored_byte * stored;
+}
+
 WT_Result WT_Input::fetch() {
     if (m_pending_skip > 0 && m_compression_kind == 0 && m_raw.size() == 0) WT_TRY(seek_over_pending_skip());
-    if (kept() + m_window.size() > limits::operand_bytes) return WT_Result::Out_Of_Memory;
+    const size_t held = kept() + m_window.size(), most = std::min(limits::operand_bytes, m_file.budget.left());
+    if (held > most || is_overworked()) return WT_Result::Out_Of_Memory;
 
     size_t count = 0;
-    WT_TRY(produce(m_window.make_room(kept()), count));
+    const std::span<uint8_t> room = m_window.make_room(kept());
+    WT_TRY(produce(room.first(std::min(room.size(), most - held + limits::block_bytes)), count));
+    m_work += static_cast<int64_t>(count);
     m_window.extend(count);
     m_fetched += static_cast<int64_t>(count);
 
@@ -144,6 +154,7 @@ WT_Result WT_Input::fetch_raw() {
 
 // Takes all that the stream has, so that a stream which gives little at a time is not parsed again for each piece.
 WT_Result WT_Input::read_stream(std::span<uint8_t> room, size_t& count) {
+    WT_TRY(m_failure);
     WT_Result result;
     size_t got = 0;
     do {
@@ -151,6 +162,8 @@ WT_Result WT_Input::read_stream(std::span<uint8_t> room, size_t& count) {
         result = m_file.stream_read_callback(m_file, room.size() - count, got, room.data() + count);
         count += got;
     } while (result == WT_Result::Success && got > 0 && count < room.size());
+    m_stream_bytes += static_cast<int64_t>(count);
+    if (result != WT_Result::Need_More_Data && result != WT_Result::End_Of_Stream) m_failure = result;
     if (count > 0) return WT_Result::Success;
     return result == WT_Result::Success ? WT_Result(WT_Result::Need_More_Data) : result;
 }

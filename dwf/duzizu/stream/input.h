@@ -2,11 +2,14 @@
 
 // The reading side of a `WT_File`: the stream's bytes, fetched in large blocks, with compressed sections already
 // expanded. Every read either succeeds or consumes nothing. Views of the bytes last until the next fetch.
+// A failure of the read action is answered when the bytes before it are used up, and from then on. A stream that asks
+// for more memory or work than limits.h allows gets `Out_Of_Memory`.
 
 #include <cstdint>
 #include <memory>
 #include <span>
 
+#include "dwf/duzizu/limits.h"
 #include "dwf/duzizu/result.h"
 
 class WT_Decompressor;
@@ -69,6 +72,8 @@ public:
         }
     }
 
+    void count_opcode() { m_work += w2d::limits::work_per_opcode; }
+
     void put_back(std::span<const uint8_t> bytes);
     // Bytes beyond those that have arrived are not fetched, so there is no way back: the mark moves behind them.
     void skip(uint64_t count);
@@ -99,6 +104,7 @@ private:
     static constexpr int64_t no_mark = INT64_MAX;
 
     size_t kept() const { return m_mark < position() ? static_cast<size_t>(position() - m_mark) : 0; }
+    bool is_overworked() const;
     WT_Result fetch();
     WT_Result seek_over_pending_skip();
     WT_Result produce(std::span<uint8_t> room, size_t& count);
@@ -111,6 +117,9 @@ private:
     int64_t m_fetched = 0;
     int64_t m_pending_skip = 0;
     int64_t m_mark = no_mark;
+    int64_t m_work = 0;
+    int64_t m_stream_bytes = 0;  // that the read action has given
+    WT_Result m_failure;
     int32_t m_compression_kind = 0;
     std::unique_ptr<WT_Decompressor> m_decompressor;
 };

@@ -13,7 +13,9 @@ WT_Result parse_double(const uint8_t*& next, const uint8_t* end, double& value) 
 
     std::string text = "0";
     const auto copy_digits = [&] {
-        while (next < end && is_digit(*next)) text += static_cast<char>(*next++);
+        const uint8_t* const first = next;
+        next = std::find_if_not(first, end, [](uint8_t c) { return is_digit(c); });
+        text.append(reinterpret_cast<const char*>(first), next - first);
     };
     copy_digits();
     text += '.';
@@ -22,6 +24,7 @@ WT_Result parse_double(const uint8_t*& next, const uint8_t* end, double& value) 
         ++next;
         copy_digits();
     }
+    if (text.size() > limits::text_bytes) return WT_Result::Corrupt_Data;
     if (next == end) return WT_Result::Need_More_Data;
 
     int32_t exponent = 0;

@@ -29,13 +29,16 @@ public:
     // Forgets what has been collected, and any failure.
     void reset();
 
+    WT_Result failure() const { return m_failure; }
+    // Keeps `result` unless there has been a failure before, and answers `failure()`.
+    WT_Result note(WT_Result result);
+
 private:
     bool wants_compression() const;
     WT_Result start_section();
     WT_Result end_section();
     WT_Result collect(std::span<const uint8_t> bytes);
     WT_Result pass_on();
-    WT_Result note(WT_Result result);
 
     WT_File& m_file;
     std::vector<uint8_t> m_block;

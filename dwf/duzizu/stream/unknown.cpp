@@ -31,6 +31,8 @@ WT_Result WT_Unknown::read(const WT_Opcode& opcode, WT_File& file) {
 
 WT_Result WT_Unknown::serialize(WT_File& file) const {
     WT_TRY(file.flush_deferred_drawable());
-    const Override uncompressed(file.options.allow_data_compression, false);
+    // Inside a list no section may end, since a reader would not begin the next one there.
+    const Override uncompressed(file.options.allow_data_compression,
+                                file.options.allow_data_compression && file.list_depth > 0);
     return m_bytes.empty() ? WT_Result() : write_binary(file, all_of(m_bytes));
 }

@@ -20,7 +20,7 @@ public:
     }
     // Keeps the bytes as well.
     WT_Result skip_over(const WT_Opcode& opcode, WT_File& file) override { return read_operands(opcode, file); }
-    // Outside any compressed section.
+    // Outside any compressed section, unless it stands in a macro or an overpost.
     WT_Result serialize(WT_File& file) const override;
 
 protected:
