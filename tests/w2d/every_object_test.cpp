@@ -151,7 +151,7 @@ void add_drawables(Samples& samples) {
 
     samples.add(WT_Polyline(2, points, false));
     samples.add(WT_Polygon(5, points, false));
-    samples.add(WT_Origin({7, -7}));
+    if (samples.file.options.allow_binary_data) samples.add(WT_Origin({7, -7}));
     samples.add(WT_Polytriangle(4, points, false));
     samples.add(WT_Contour_Set(samples.file, 2, counts, 5, points, false));
     samples.add(WT_Filled_Ellipse(points[0], 20, 10, 100, 200, 300));
@@ -198,22 +198,8 @@ std::string every_object(Form form, int version, bool compressed = false) {
 }
 
 std::string rewritten(const std::string& stream, Form form, int version) {
-    Memory_File source(stream);
-    source.set_file_mode(WT_File::Read);
-    EXPECT_EQ(source.open(), WT_Result::Success);
     Writer writer(form, version);
-    WT_Result result;
-    while (result == WT_Result::Success) {
-        EXPECT_EQ(result = source.read_next_object(), WT_Result::Success);
-        if (result != WT_Result::Success) break;
-        WT_Object& object = *source.current_object();
-        const WT_Object::WT_ID id = object.class_id();
-        const bool by_the_file = id == WT_Object::DWF_Header_ID || id == WT_Object::End_Of_DWF_ID ||
-                                 id == WT_Object::Directory_ID || id == WT_Object::Compressed_Data_Moniker_ID;
-        if (!by_the_file) Samples(writer).add(object);
-        result = object.process(source);
-    }
-    EXPECT_EQ(result, WT_Result::End_Of_Drawing);
+    EXPECT_EQ(Plain_Source(stream).copy_into(writer), WT_Result::End_Of_Drawing);
     return writer.finish();
 }
 
@@ -232,7 +218,7 @@ void expect_equal_objects(const Reader& a, const Reader& b) {
     }
 }
 
-constexpr int versions[] = {36, 37, 38, 40, 42, 55, 600, 601};
+constexpr int versions[] = {31, 32, 36, 37, 38, 40, 42, 55, 600, 601};
 
 class EveryObject : public testing::TestWithParam<std::tuple<Form, int>> {};
 INSTANTIATE_TEST_SUITE_P(, EveryObject, testing::Combine(testing::Values(ASCII, Binary), testing::ValuesIn(versions)));
@@ -266,7 +252,7 @@ TEST_P(EveryObjectDamaged, NoPrefixPassesForAWholeStream) {
     const std::string whole =
         std::apply([](Form form, int version) { return every_object(form, version); }, GetParam());
     for (size_t size = 0; size <= whole.rfind(')'); ++size) {
-        EXPECT_EQ(Reader(whole.substr(0, size)).result, WT_Result::End_Of_Stream) << size;
+        EXPECT_EQ(Plain_Source(whole.substr(0, size)).read_all(), WT_Result::End_Of_Stream) << size;
     }
 }
 
@@ -277,7 +263,7 @@ TEST_P(EveryObjectDamaged, EveryChangedByteGetsAResult) {
     for (size_t at = 0; at < whole.size(); ++at) {
         std::string changed = whole;
         changed[at] = "\xFF\x7F(9)-{\x80"[at % 9];
-        EXPECT_NE(Reader(changed).result, WT_Result::Out_Of_Memory) << at;
+        EXPECT_NE(Plain_Source(changed).read_all(), WT_Result::Out_Of_Memory) << at;
     }
 }
 

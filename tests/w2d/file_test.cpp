@@ -215,7 +215,7 @@ TEST(Writing, AFailureIsKeptUntilTheFileIsClosed) {
 
 TEST(NamedFile, IsWrittenAndRead) {
     const testing_support::Scratch scratch;
-    const auto path = scratch / "Grundriß \U0001F3E0.dwf";
+    const auto path = scratch / "Grundriß \U0001F3E0 \xE9.dwf";  // the last letter is no UTF-8
     WT_File file;
     file.set_filename(path.c_str());
     file.set_file_mode(WT_File::Read);

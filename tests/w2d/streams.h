@@ -36,26 +36,29 @@ inline std::string header(int version = 601) {
     return text;
 }
 
-// A file with all seven stream actions over `data`.
-class Memory_File : public WT_File {
+// All seven stream actions over `data`.
+class Memory_Stream {
 public:
-    explicit Memory_File(std::string content = {}) : data(std::move(content)) {
-        stream_open_callback = [](WT_File& file) {
+    Memory_Stream(WT_File& target, std::string content) : data(std::move(content)) {
+        target.host = this;
+        target.stream_open_callback = [](WT_File& file) {
             file.set_stream_user_data(&file);
             of(file).position = 0;
-            if (file.file_mode() == Write || file.file_mode() == Block_Write) of(file).data.clear();
+            if (file.file_mode() == WT_File::Write || file.file_mode() == WT_File::Block_Write) of(file).data.clear();
             return WT_Result();
         };
-        stream_close_callback = [](WT_File& file) { return file.set_stream_user_data(nullptr), WT_Result(); };
-        stream_end_seek_callback = [](WT_File& file) { return of(file).position = of(file).data.size(), WT_Result(); };
-        stream_tell_callback = [](WT_File& file, int64_t& at) { return at = of(file).position, WT_Result(); };
-        stream_seek_callback = [](WT_File& file, int64_t distance, int64_t& moved) -> WT_Result {
+        target.stream_close_callback = [](WT_File& file) { return file.set_stream_user_data(nullptr), WT_Result(); };
+        target.stream_end_seek_callback = [](WT_File& file) {
+            return of(file).position = of(file).data.size(), WT_Result();
+        };
+        target.stream_tell_callback = [](WT_File& file, int64_t& at) { return at = of(file).position, WT_Result(); };
+        target.stream_seek_callback = [](WT_File& file, int64_t distance, int64_t& moved) -> WT_Result {
             moved = int64_t(of(file).position) + distance < 0 ? 0 : distance;
             of(file).position += moved;
             return moved == distance ? WT_Result::Success : WT_Result::End_Of_Stream;
         };
-        stream_read_callback = [](WT_File& file, size_t wanted, size_t& got, void* buffer) -> WT_Result {
-            Memory_File& self = of(file);
+        target.stream_read_callback = [](WT_File& file, size_t wanted, size_t& got, void* buffer) -> WT_Result {
+            Memory_Stream& self = of(file);
             if (self.position >= self.data.size()) return WT_Result::End_Of_Stream;
             if (self.position >= self.arrived) return WT_Result::Need_More_Data;
             got = self.data.copy(static_cast<char*>(buffer), std::min(wanted, self.arrived - self.position),
@@ -63,15 +66,14 @@ public:
             self.position += got;
             return WT_Result::Success;
         };
-        stream_write_callback = [](WT_File& file, size_t count, const void* bytes) -> WT_Result {
-            Memory_File& self = of(file);
+        target.stream_write_callback = [](WT_File& file, size_t count, const void* bytes) -> WT_Result {
+            Memory_Stream& self = of(file);
             if (self.position + count > self.capacity) return WT_Result::Write_Failed;
             self.data.replace(self.position, count, static_cast<const char*>(bytes), count);
             self.position += count;
             return WT_Result::Success;
         };
     }
-    ~Memory_File() override { close(); }
 
     std::string data;
     size_t position = 0;
@@ -79,7 +81,38 @@ public:
     size_t capacity = SIZE_MAX;  // writes beyond this fail
 
 private:
-    static Memory_File& of(WT_File& file) { return static_cast<Memory_File&>(file); }
+    static Memory_Stream& of(WT_File& file) { return *static_cast<Memory_Stream*>(file.host); }
+};
+
+class Memory_File : public WT_File, public Memory_Stream {
+public:
+    explicit Memory_File(std::string content = {}) : Memory_Stream(*this, std::move(content)) {}
+    ~Memory_File() override { close(); }
+};
+
+// Open for reading, and of no derived class: only such a file takes the short ways of the read loop, as the filter's
+// does.
+struct Plain_Source {
+    explicit Plain_Source(std::string content) : memory(file, std::move(content)) {
+        file.set_file_mode(WT_File::Read);
+        EXPECT_EQ(file.open(), WT_Result::Success);
+    }
+    ~Plain_Source() { file.close(); }
+
+    // Both go on to the end, and answer what ended it.
+    WT_Result read_all() {
+        WT_Result result;
+        while (result == WT_Result::Success) result = file.read_and_dispatch_next();
+        return result;
+    }
+    WT_Result copy_into(WT_File& target) {
+        WT_Result result;
+        while (result == WT_Result::Success) result = file.read_and_dispatch_next_into(target);
+        return result;
+    }
+
+    WT_File file;
+    Memory_Stream memory;
 };
 
 enum Form { ASCII, Binary };
@@ -115,7 +148,8 @@ inline std::string written(const WT_Object& object, Form form, int version = 601
 
 enum Pace { Whole, Byte_By_Byte };
 
-// Reads and processes a whole stream, header included, and keeps its objects.
+// Reads and processes a whole stream, header included, and keeps its objects. With the default actions, it also
+// expects a plain file, which reads one drawable after another into the same object, to find the same.
 class Reader : public Memory_File {
 public:
     explicit Reader(std::string stream, Pace pace = Whole, const std::function<void(WT_File&)>& prepare = {})
@@ -131,6 +165,7 @@ public:
             set_current_object(nullptr);
             result = object->process(*this);
         } while (result == WT_Result::Success);
+        if (!prepare) expect_the_same_from_a_plain_file();
     }
 
     template <class T>
@@ -149,6 +184,21 @@ public:
 
     std::vector<std::unique_ptr<WT_Object>> objects;
     WT_Result result;  // what ended the reading
+
+private:
+    void expect_the_same_from_a_plain_file() const {
+        Plain_Source plain(data);
+        WT_Result plain_result;
+        for (const auto& object : objects) {
+            plain_result = plain.file.read_and_dispatch_next();
+            const WT_Object* other = plain.file.current_object();
+            ASSERT_TRUE(other && other->materialized && other->class_id() == object->class_id());
+            if (const auto* points = dynamic_cast<const WT_Point_Set_Data*>(object.get())) {
+                EXPECT_TRUE(*points == dynamic_cast<const WT_Point_Set_Data&>(*other));
+            }
+        }
+        EXPECT_EQ(plain_result == WT_Result::Success ? plain.file.read_and_dispatch_next() : plain_result, result);
+    }
 };
 
 // `body` between a header and the end.
