@@ -12,7 +12,8 @@ inline constexpr unsigned kMaxFormatVersion = 9999;
 // How much markup of parsed fixed pages a reader keeps. Beyond it the oldest pages go, and are parsed again on demand.
 inline constexpr size_t kMaxCachedPageBytes = size_t(64) << 20;
 
-// How much of a resource is deciphered to test a password.
+// How much of a resource is deciphered to test a password, and on how many resources it may fail before it is wrong.
 inline constexpr size_t kPasswordProbeBytes = 1024;
+inline constexpr size_t kPasswordProbes = 4;
 
 }  // namespace DWFPackaging::limits

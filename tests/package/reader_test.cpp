@@ -271,6 +271,8 @@ TEST(PackageReader, OnlyTheRightPasswordOpensAProtectedDWFxPackage) {
         {graphics, kPage},
         {graphics, "\xEF\xBB\xBF\n<Path Data=\"" + std::string(2000, '1') + "\"/>"},
         {storedAs("3d streaming graphics"), ";; HSF V14.50"},
+        {graphics, "inflates, but is no drawing"},
+        {storedAs("font"), "any bytes"},
         {withRights, "x<Objects/>"}};
     for (const auto& [resources, bytes] : cases) {
         Package package(protectedDWFx(resources, bytes), u"wrong");
@@ -285,9 +287,9 @@ TEST(PackageReader, OnlyTheRightPasswordOpensAProtectedDWFxPackage) {
         EXPECT_THAT(written(*package.firstSection().resources().front(), kInDescriptor),
                     testing::HasSubstr("size=\"" + std::to_string(bytes.size()) + '"'));
     }
-    EXPECT_THROW(Package(protectedDWFx(graphics, "inflates, but is no drawing"), u"secret").reader.getManifest(),
-                 DWFInvalidPasswordException);
-    EXPECT_NO_THROW(Package(protectedDWFx(storedAs("font"), "nothing to test"), u"wrong").reader.getManifest());
+
+    const std::string damaged = R"(<Resource mime="m-p" href="/properties" role="2d streaming graphics"/>)";
+    EXPECT_NO_THROW(Package(protectedDWFx(damaged + graphics, kPage), u"secret").reader.getManifest());
 }
 
 }  // namespace

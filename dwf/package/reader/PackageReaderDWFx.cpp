@@ -15,7 +15,9 @@
 #include "dwf/package/Manifest.h"
 #include "dwf/package/limits.h"
 #include "dwf/package/reader/PackageReader.h"
+#include "dwfcore/CipherStream.h"
 #include "dwfcore/NumberText.h"
+#include "dwfcore/Zlib.h"
 
 namespace DWFPackaging {
 namespace {
@@ -28,8 +30,7 @@ constexpr char16_t kSignatureOrigin[] = u"/package/services/digital-signature/or
 constexpr std::u16string_view kSignatureExtension = u"psdsxs";
 constexpr std::string_view kXPSNamespaceRoot = "http://schemas.microsoft.com/xps";
 
-// What a password is tested on: the graphics or, in a section with a rights document, one of the documents.
-constexpr std::u16string_view kGraphicsRoles[] = {Role::Graphics3D, Role::Graphics2D};
+// In a section with a rights document, only these are sure to be under the password of the package.
 constexpr std::u16string_view kDocumentRoles[] = {Role::ObjectDefinition, Role::MarkupContentPresentation,
                                                   Role::ContentDefinition, Role::GraphicsExtension2D,
                                                   Role::GraphicsDictionary2D};
@@ -62,32 +63,48 @@ bool contains(DWFInputStream& stream, std::string_view piece) {
     return false;
 }
 
-DWFResource* findProbe(DWFSection& section) {
-    std::span<const std::u16string_view> roles = kGraphicsRoles;
-    if (section.findResourcesByRole(Role::RightsDocument)->valid()) roles = kDocumentRoles;
-    for (DWFResource* resource : section.getResourcesByMIME())
-        if (std::ranges::count(roles, resource->role().view())) return resource;
-    return nullptr;
+// The resources that a password can be tested on.
+std::vector<DWFResource*> findProbes(const DWFManifest& manifest) {
+    std::vector<DWFResource*> probes;
+    for (const auto& sections : {manifest.getSections(), manifest.getGlobalSections()}) {
+        for (DWFSection* section : sections) {
+            const bool hasRights = section->findResourcesByRole(Role::RightsDocument)->valid();
+            for (DWFResource* resource : section->resources())
+                if (resource->isProtected() &&
+                    (!hasRights || std::ranges::count(kDocumentRoles, resource->role().view())))
+                    probes.push_back(resource);
+        }
+    }
+    return probes;
 }
 
-bool looksDeciphered(const DWFString& role, std::string_view start) {
-    if (role == Role::Graphics3D) return contains(start, "HSF");
-    if (start.starts_with("(W2D V") || start.starts_with("(DWF V")) return true;
-    if (contains(start, "<") && contains(start, "/>")) return true;
-
-    constexpr std::string_view kBlanksAndByteOrderMarks = " \t\r\n\xEF\xBB\xBF\xFF\xFE";
-    const size_t first = start.find_first_not_of(kBlanksAndByteOrderMarks);
-    return first != start.npos && start[first] == '<';
+// The deciphered start of a resource. Empty when it is blank, missing or damaged, which says nothing of the password.
+std::string decipheredStart(DWFPackageReader& reader, const DWFResource& resource) try {
+    std::unique_ptr<DWFInputStream> stored = reader.extract(resource.href());
+    if (!stored) return {};
+    DWFString password;
+    reader.getResourcePassword(resource, password);
+    DWFDecryptingInputStream deciphered(stored.release(), password);
+    std::string start(limits::kPasswordProbeBytes, 0);
+    start.resize(readFully(deciphered, start.data(), start.size()));
+    return start;
+} catch (const DWFIOException&) {
+    return {};
 }
 
-bool deciphers(DWFResource& resource) {
-    const auto stream = resource.getInputStream(false);
-    if (!stream) return true;
-    try {
-        char start[limits::kPasswordProbeBytes];
-        return looksDeciphered(resource.role(), {start, readFully(*stream, start, sizeof start)});
-    } catch (const DWFZlibDataException&) {
-        return false;
+// Noise often inflates for a few bytes, but hardly ever for long, and hardly ever up to a proper end.
+bool isDeflated(std::string_view start) {
+    constexpr std::string_view kFlushMark("\0\0\xFF\xFF", 4);
+    constexpr size_t kBeyondChance = 32;
+
+    Inflater inflater;
+    inflater.feed(start.data(), start.size());
+    for (char output[4096];;) {
+        const auto [code, produced] = inflater.run(output, sizeof output, Z_SYNC_FLUSH);
+        if (code == Z_STREAM_END)
+            return inflater.unconsumed() == 0 || start.size() - inflater.unconsumed() >= kBeyondChance;
+        if (code != Z_OK && code != Z_BUF_ERROR) return false;
+        if (produced == 0) return start.size() == limits::kPasswordProbeBytes || start.ends_with(kFlushMark);
     }
 }
 
@@ -226,8 +243,15 @@ bool DWFPackageReader::_hasDWFSignaturesIn(OPCRelationshipContainer& origin) {
 }
 
 void DWFPackageReader::probePassword() {
-    DWFResource* const probe = findProbe(*getManifest()->getSections()->get());
-    if (probe && !deciphers(*probe))
+    // One resource that fails may only be damaged.
+    size_t failures = 0;
+    for (const DWFResource* probe : findProbes(*getManifest())) {
+        const std::string start = decipheredStart(*this, *probe);
+        if (start.empty()) continue;
+        if (isDeflated(start)) return;
+        if (++failures == limits::kPasswordProbes) break;
+    }
+    if (failures > 0)
         throw DWFInvalidPasswordException(u"Bad password provided", "DWFPackaging::DWFPackageReader::getManifest");
 }
 
