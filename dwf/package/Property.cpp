@@ -140,6 +140,11 @@ void DWFProperty::addXMLAttribute(const DWFXMLNamespace& xmlNamespace, const DWF
 
 DWFProperty::tAttributeMap DWFProperty::attributes() const { return m_content.access()->attributes; }
 
+DWFProperty::tAttributeMap& DWFProperty::attributes() {
+    if (!m_pin.access) m_pin.access.reset(new auto(m_content.access()));
+    return (*m_pin.access)->attributes;
+}
+
 void DWFProperty::parseAttributeList(const char** list) {
     const Attributes attributes(list, kCommonPrefixes);
     const auto content = m_content.access();
@@ -167,8 +172,11 @@ void DWFProperty::serializeXML(DWFXMLSerializer& serializer, unsigned flags) {
     const auto content = std::as_const(m_content).access();
     serializer.startElement(Element::Property, elementPrefix);
     for (const Field& field : kFields) serializer.addAttribute(field.attribute, *((*content).*field.text));
-    for (const auto& [prefix, pairs] : content->attributes)
-        for (const auto& [name, value] : pairs) serializer.addAttribute(name, value, prefix + u":");
+    for (const auto& [prefix, pairs] : content->attributes) {
+        std::set<std::u16string_view> written;  // no parser would read an element that has a name twice
+        for (const auto& [name, value] : pairs)
+            if (written.insert(name.view()).second) serializer.addAttribute(name, value, prefix + u":");
+    }
     serializer.endElement();
 }
 

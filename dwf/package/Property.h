@@ -4,6 +4,7 @@
 // out while it is not in use. Returned texts are valid as long as the library is loaded. Not thread-safe.
 
 #include <map>
+#include <memory>
 #include <utility>
 #include <vector>
 
@@ -59,6 +60,8 @@ public:
     void addXMLAttribute(const DWFXMLNamespace& xmlNamespace, const DWFString& name, const DWFString& value);
     // A copy, because the original may be paged out at any time.
     tAttributeMap attributes() const;
+    // The original, to be changed. From then on the property stays in memory.
+    tAttributeMap& attributes();
 
     // Attributes beyond the five are kept; those without a prefix under "unknown".
     void parseAttributeList(const char** attributes) override;
@@ -66,7 +69,18 @@ public:
     void serializeXML(DWFXMLSerializer& serializer, unsigned flags) override;
 
 private:
-    DWFProxy<tPropertyContent, tPropertyArchive> m_content;
+    using Proxy = DWFProxy<tPropertyContent, tPropertyArchive>;
+    // Keeps the content from being paged out. Copying leaves it with the property that it belongs to.
+    struct Pin {
+        Pin() = default;
+        Pin(const Pin&) {}
+        Pin& operator=(const Pin&) { return *this; }
+
+        std::unique_ptr<Proxy::Access<tPropertyContent>> access;
+    };
+
+    Proxy m_content;
+    Pin m_pin;
 };
 
 }  // namespace DWFPackaging

@@ -21,6 +21,17 @@ TEST(Namespaces, TheKindOfSectionGoesBeforeTheOwnPrefix) {
     EXPECT_NO_THROW(DWFXMLNamespace(u"Signatures:", u"uri"));
 }
 
+TEST(Property, FurtherAttributesCanBeChangedWhileOthersArePagedOut) {
+    DWFProperty property(u"n", u"v");
+    for (const char* name : {"changed", "removed"}) property.addXMLAttribute({u"x", u"uri"}, name, u"old");
+    auto&& attributes = property.attributes();
+    const std::vector<DWFProperty> crowd(10000, property);
+
+    attributes[u"x"] = {{u"changed", u"new"}, {u"changed", u"twice"}};
+    EXPECT_EQ(written(property, 0), R"(<Property name="n" value="v" x:changed="new"/>)");
+    EXPECT_EQ(crowd.front().attributes().at(u"x").size(), 2u);
+}
+
 TEST(Property, KeepsFurtherAttributesAndPassesOverThoseThatCannotBeWritten) {
     DWFProperty property;
     property.parseAttributeList(AttributeList{"x",     "1",      "dwf:x", "2",     "ePlot:name", "n",  "name",
