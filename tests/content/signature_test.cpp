@@ -169,12 +169,24 @@ TEST(Signature, AFilterSeesEverythingFirst) {
     EXPECT_EQ(signature.keyName(), u" k!");
 }
 
+TEST(Signature, ADocumentThatBreaksOffLeavesNothingBehind) {
+    const std::string other = replaced(replaced(kSignature, "#rsa", "#dsa"), "<SignatureValue>", "<SignatureValue>x");
+    for (const std::string& before : {std::string("<Signature/>"), kSignature}) {
+        const auto signature = read(before);
+        const std::string expected = writtenWithPrefix(*signature);
+        EXPECT_THROW(parse(*signature, other.substr(0, other.size() - 1)), DWFIOException);
+        EXPECT_EQ(writtenWithPrefix(*signature), expected);
+        EXPECT_EQ(!signature->digestMethod(), signature->references().empty());
+    }
+}
+
 TEST(Signature, ABadDocumentDoesNotSpoilTheNext) {
     const std::pair<std::string, const char*> cases[] = {
         {"<Signature><a><b><DigestValue/></b></a></Signature>", "No Reference active."},
         {"<Signature><a><X509Data><X509IssuerSerial><X509IssuerName>half", "DWFIOException"},
         {"<Signature><a><b><X509IssuerSerial/><X509SKI/><c><X509SerialNumber/></c></b></a></Signature>", ""},
         {repeated("<a>", 5000), "DWFUnexpectedException"},
+        {replaced(kSignature, "xmldsig#sha1", "xmldsig#none").substr(0, kSignature.size() - 1), "DWFIOException"},
     };
     for (const auto& [document, failure] : cases) {
         DWFSignature signature;

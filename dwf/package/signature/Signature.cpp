@@ -221,6 +221,30 @@ bool DWFSignature::validateReferences(DWFPackageReader* reader) {
     return std::ranges::all_of(m_references, [&](const auto& reference) { return isIntact(*reference, *reader); });
 }
 
+void DWFSignature::onStartElement(std::string_view name, const char** attributes) {
+    if (depth() == 0) m_before = Before{m_references.size(), m_x509Data.size(), m_digestMethod != nullptr, m_keyName};
+    DWFSignatureReader::onStartElement(name, attributes);
+}
+
+void DWFSignature::onEndElement(std::string_view name) {
+    DWFSignatureReader::onEndElement(name);
+    if (depth() == 0) m_before.reset();
+}
+
+void DWFSignature::onReset() {
+    DWFSignatureReader::onReset();
+    m_activeReference = nullptr;
+    if (!m_before) return;
+
+    m_references.resize(m_before->references);
+    m_x509Data.resize(m_before->x509Data);
+    if (!m_before->hadDigestMethod) m_digestMethod.reset();
+    m_keyName = std::move(m_before->keyName);
+    if (m_before->signatureMethod) m_signatureMethod = std::move(*m_before->signatureMethod);
+    if (m_before->signatureValue) m_signatureValue = std::move(*m_before->signatureValue);
+    m_before.reset();
+}
+
 DWFString DWFSignature::provideReference(const DWFString& uri) {
     addReference(new Reference(uri));
     m_activeReference = m_references.back().get();
@@ -228,11 +252,13 @@ DWFString DWFSignature::provideReference(const DWFString& uri) {
 }
 
 DWFString DWFSignature::provideSignatureMethod(const DWFString& algorithm) {
+    if (m_before && !m_before->signatureMethod) m_before->signatureMethod = std::move(m_signatureMethod);
     m_signatureMethod = methodFor<SignatureMethod, SignatureMethodDSA, SignatureMethodRSA>(algorithm);
     return algorithm;
 }
 
 DWFString DWFSignature::provideSignatureValue(const DWFString& value) {
+    if (m_before && !m_before->signatureValue) m_before->signatureValue = std::move(m_signatureValue);
     m_signatureValue = std::make_unique<SignatureValue>(value);
     return value;
 }

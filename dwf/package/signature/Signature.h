@@ -8,6 +8,7 @@
 // is signed is the "SignedInfo" element as this class writes it, not the bytes that were read. Not thread-safe.
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -154,6 +155,21 @@ public:
     DWFString provideKeyName(const DWFString& name) override { return m_keyName = name; }
 
 private:
+    // What the signature held when the document began that is being read. One that breaks off leaves nothing behind.
+    struct Before {
+        size_t references;
+        size_t x509Data;
+        bool hadDigestMethod;
+        DWFString keyName;
+        // Only once the document has replaced them.
+        std::optional<std::unique_ptr<SignatureMethod>> signatureMethod = {};
+        std::optional<std::unique_ptr<SignatureValue>> signatureValue = {};
+    };
+
+    void onStartElement(std::string_view name, const char** attributes) override;
+    void onEndElement(std::string_view name) override;
+    void onReset() override;
+
     void writeSignedInfo(DWFXMLSerializer& serializer, const DWFString& prefix) const;
     void writeKeyInfo(DWFXMLSerializer& serializer, const DWFString& prefix) const;
     bool isIntact(const Reference& reference, DWFPackageReader& reader) const;
@@ -165,6 +181,7 @@ private:
     std::unique_ptr<SignatureValue> m_signatureValue;
     std::vector<std::unique_ptr<X509Data>> m_x509Data;
     DWFString m_keyName;
+    std::optional<Before> m_before;
 };
 
 }  // namespace DWFPackaging

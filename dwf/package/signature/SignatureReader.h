@@ -44,14 +44,14 @@ public:
     virtual DWFString provideKeyName(const DWFString& name) { return name; }
 
 protected:
-    DWFPackageReader* m_packageReader;
-
-private:
     void onStartElement(std::string_view name, const char** attributes) override;
     void onEndElement(std::string_view name) override;
     void onText(std::string_view text) override { m_text += text; }
     void onReset() override;
 
+    DWFPackageReader* m_packageReader;
+
+private:
     void endItem(std::string_view name, const DWFString& text);
     void endField(std::string_view name, const DWFString& text);
 
