@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "bench/measure.h"
-#include "dwf/dwfx/reader/XML.h"
 #include "dwf/package/GraphicResource.h"
 #include "dwf/package/SectionKinds.h"
 #include "dwf/package/writer/DWFXPackageWriter.h"

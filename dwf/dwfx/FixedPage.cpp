@@ -47,6 +47,12 @@ std::string numberList(std::span<const double> numbers) {
     return text;
 }
 
+std::string rectanglePath(double width, double height) {
+    const std::string right = formatDouble17(width);
+    const std::string bottom = formatDouble17(height);
+    return "M 0, 0 L " + right + ",0 L" + right + "," + bottom + " L 0," + bottom + " z";
+}
+
 }  // namespace
 
 DWFXFixedPage::DWFXFixedPage(DWFSection* section) : m_section(section) {
@@ -160,12 +166,6 @@ const DWFPaper* DWFXFixedPage::paper() const {
     return sheet ? sheet->paper() : nullptr;
 }
 
-std::string DWFXFixedPage::pageRectangle() const {
-    const std::string right = formatDouble17(width());
-    const std::string bottom = formatDouble17(height());
-    return "M 0, 0 L " + right + ",0 L" + right + "," + bottom + " L 0," + bottom + " z";
-}
-
 void DWFXFixedPage::serializeXML(DWFXMLSerializer& serializer) {
     startDocument(serializer, XPSXML::Element::FixedPage, XPSXML::kNamespace);
     serializer.addAttribute(XPSXML::Attribute::Height, height());
@@ -177,7 +177,7 @@ void DWFXFixedPage::serializeXML(DWFXMLSerializer& serializer) {
         std::snprintf(fill, sizeof fill, "#%6.6x", sheet->color() & 0xFFFFFF);
         serializer.startElement("Path");
         serializer.addAttribute("Fill", fill);
-        serializer.addAttribute("Data", pageRectangle());
+        serializer.addAttribute("Data", rectanglePath(width(), height()));
         serializer.endElement();
     }
 
@@ -236,7 +236,9 @@ void DWFXFixedPage::_serializeToImageBrush(DWFXMLSerializer& serializer, const D
     serializer.startElement("Canvas");
     serializer.addAttribute("Name", image.internalID());
     serializer.startElement("Path");
-    serializer.addAttribute("Data", pageRectangle());
+    // The path is transformed with the image, and would cut off one that has more pixels than the page has units.
+    serializer.addAttribute(
+        "Data", rectanglePath(std::max(width(), position.viewport[2]), std::max(height(), position.viewport[3])));
     serializer.addAttribute("RenderTransform", numberList(position.transform));
     serializer.startElement("Path.Fill");
     serializer.startElement("ImageBrush");

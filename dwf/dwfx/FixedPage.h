@@ -65,7 +65,6 @@ private:
 
     std::vector<Item> listedItems() const;
     const DWFPaper* paper() const;
-    std::string pageRectangle() const;
 
     void _serializeToCanvas(DWFXMLSerializer& serializer, DWFGraphicResource& graphic) const;
     void _serializeToImageBrush(DWFXMLSerializer& serializer, const DWFXResourcePart& part) const;

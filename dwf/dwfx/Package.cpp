@@ -40,7 +40,9 @@ DWFString publishedFileName(const DWFResource& resource) {
 
 DWFString makeFileName(const DWFResource& resource, DWFUUID& uuid, OPCPartNameSet& names) {
     const std::u16string_view stored = OPCPartName::fileName(resource.href());
-    if (stored != resource.href().view() && !stored.starts_with(u"..") && names.tryClaim(stored)) return stored;
+    const bool usable =
+        stored != resource.href().view() && !stored.starts_with(u"..") && OPCPartName::isPortable(stored);
+    if (usable && names.tryClaim(stored)) return stored;
 
     const char16_t* extension = DWFMIME::GetExtension(resource.mime());
     return extension ? uuid.next(false) + u"." + extension : uuid.next(false);

@@ -44,7 +44,7 @@ void OPCPackage::serialize(OPCPhysicalLayerWriter& writer) {
     checkPartNames();
 
     const auto write = [&, caller = std::source_location::current()](const DWFString& name, const auto& stream) {
-        if (!stream) throw DWFUnexpectedException(u"Error acquiring streams", caller);
+        if (!stream) throw DWFUnexpectedException(u"Error acquiring streams [" + name + u"]", caller);
         writer.write(name, stream.get());
     };
     if (relationshipCount() > 0) write(OPCXML::kPackageRelationshipsPart, getRelationshipsInputStream());

@@ -37,6 +37,19 @@ bool isSafe(std::u16string_view name) {
     }
 }
 
+bool isPortable(std::u16string_view fileName) {
+    constexpr std::u16string_view kHexDigits = u"0123456789ABCDEFabcdef";
+    constexpr std::u16string_view kForbidden = u"\"#/<>?[\\]^`{|}";
+    for (size_t at = 0; at < fileName.size(); ++at) {
+        const char16_t c = fileName[at];
+        if (c <= u' ' || c > u'~' || kForbidden.find(c) != kForbidden.npos) return false;
+        if (c != u'%') continue;
+        const std::u16string_view escape = fileName.substr(at + 1, 2);
+        if (escape.size() < 2 || escape.find_first_not_of(kHexDigits) != escape.npos) return false;
+    }
+    return !fileName.ends_with(u'.');
+}
+
 }  // namespace OPCPartName
 
 bool OPCPartNameSet::tryClaim(std::u16string_view name) {

@@ -28,6 +28,10 @@ DWFCore::DWFString relationshipsOf(std::u16string_view name);
 // again: one with an empty, "." or ".." segment, a backslash, a "?" or a control character.
 bool isSafe(std::u16string_view name);
 
+// Whether every program takes the file name as it stands. Blanks, "#", letters outside ASCII and the like would have
+// to be escaped in a reference, and a name must not end in a dot.
+bool isPortable(std::u16string_view fileName);
+
 }  // namespace OPCPartName
 
 // The names in use in one archive or folder. As in the file systems that archives are unpacked on, and as the

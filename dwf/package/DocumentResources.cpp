@@ -15,27 +15,59 @@ constexpr char16_t kSectionContentSchema[] = u"DWF-ContentResource:";
 constexpr char kSectionContentSchemaPath[] = "/global/dwf/sectioncontent.xsd";
 constexpr size_t kFirstBufferBytes = 16384;
 
+template <class Write>
+std::string documentOf(DWFUUID& ids, Write&& write) {
+    DWFBufferOutputStream bytes(kFirstBufferBytes);
+    DWFXMLSerializer serializer(ids);
+    serializer.attach(bytes);
+    serializer.emitXMLHeader();
+    write(serializer);
+    serializer.detach();
+    return bytes.release();
+}
+
+void writeInstances(DWFXMLSerializer& serializer, unsigned flags, DWFResource& resource, DWFContent& content) {
+    NamespaceTable().startRoot(serializer, Element::SectionContent, resource.namespaceXML(flags), kSectionContentSchema,
+                               kSectionContentSchemaPath, DWFSectionContentResource::version());
+    content.setCurrentResourceID(resource.objectID());
+    content.serializeXML(serializer, flags);
+    content.setCurrentResourceID({});
+    serializer.endElement();
+}
+
+// A content that was edited before the resource was read: what is stored must be neither lost nor left stale.
+bool mustCatchUp(const DWFResource& resource, const DWFContent& content) {
+    const DWFString& id = resource.objectID();
+    return !id.empty() && !content.isResourceComplete(id) &&
+           (content.isResourceLoaded(id) || content.hasRemovedRenderables() || content.hasRenamedRenderables());
+}
+
+void catchUp(const DWFResource& resource, DWFContent& content, const std::unique_ptr<DWFInputStream>& stored) {
+    content.load();
+    if (stored) content.loadResourceInstances(resource.objectID(), *stored);
+}
+
+void handBack(DWFContent* content) {
+    DWFContentManager* const manager = content->contentManager();
+    if (manager && manager->holds(content)) manager->insertContent(content);
+}
+
 }  // namespace
 
 bool GeneratedResource::mustGenerate() {
     if (attachedStream()) return false;
     // With nothing stored, even an empty document is better than a descriptor that names a missing one.
-    return isOutOfDate() || (!packageReader() && !m_attachedHandedOut);
+    return isOutOfDate() || (!packageReader() && !isStreamSpent());
 }
 
 std::unique_ptr<DWFInputStream> GeneratedResource::getInputStream(bool) {
     if (!mustGenerate()) return storedStream();
-    m_attachedHandedOut = false;
+    forgetSpentStream();
     return std::make_unique<DWFBufferInputStream>(generate());
 }
 
-std::unique_ptr<DWFInputStream> GeneratedResource::storedStream() {
-    m_attachedHandedOut |= attachedStream() != nullptr;
-    return DWFResource::getInputStream(false);
-}
-
 void GeneratedResource::measure() {
-    if (m_attachedHandedOut && !attachedStream()) return;  // it was measured on its way out
+    if (isStreamSpent()) return;  // it was measured on its way out
     if (mustGenerate())
         setSize(generate().size());
     else
@@ -43,13 +75,7 @@ void GeneratedResource::measure() {
 }
 
 std::string GeneratedResource::serialized(DWFUUID& ids, unsigned flags) {
-    DWFBufferOutputStream bytes(kFirstBufferBytes);
-    DWFXMLSerializer serializer(ids);
-    serializer.attach(bytes);
-    serializer.emitXMLHeader();
-    serializeXML(serializer, flags);
-    serializer.detach();
-    return bytes.release();
+    return documentOf(ids, [&](DWFXMLSerializer& serializer) { serializeXML(serializer, flags); });
 }
 
 DWFSectionContentResource::DWFSectionContentResource(DWFPackageReader* reader) : GeneratedResource(reader) {}
@@ -64,9 +90,9 @@ DWFSectionContentResource::DWFSectionContentResource(DWFContent* content)
 }
 
 DWFSectionContentResource::~DWFSectionContentResource() {
-    if (!m_content.owns()) return;
-    DWFContentManager* const manager = m_content->contentManager();
-    if (manager && manager->holds(content())) manager->insertContent(content());
+    if (m_content.owns()) handBack(content());
+    for (DWFContent* former : m_formerContents)
+        if (m_formerContents.owns(former)) handBack(former);
 }
 
 const DWFString& DWFSectionContentResource::version() {
@@ -77,6 +103,23 @@ const DWFString& DWFSectionContentResource::version() {
 void DWFSectionContentResource::setObjectID(const DWFString& id) {
     if (m_content) m_content->updateResourceObjectID(objectID(), id);
     DWFResource::setObjectID(id);
+}
+
+void DWFSectionContentResource::moveTo(DWFContent& content) {
+    if (!m_content || m_content.get() == &content) return;
+    if (!attachedStream() && (isOutOfDate() || !packageReader())) {
+        m_carried = generate();
+        setSize(m_carried->size());
+    }
+    m_formerContents.add(m_content.get(), m_content.owns());
+    m_content.reset(&content);
+    content.expectResource(objectID());
+}
+
+std::unique_ptr<DWFInputStream> DWFSectionContentResource::storedStream() {
+    if (attachedStream()) m_carried.reset();
+    return m_carried ? std::make_unique<DWFBufferInputStream>(std::string(*m_carried))
+                     : GeneratedResource::storedStream();
 }
 
 void DWFSectionContentResource::parseAttributeList(const char** attributes) {
@@ -99,10 +142,8 @@ DWFContent& DWFSectionContentResource::boundContent() const {
 
 bool DWFSectionContentResource::isOutOfDate() {
     DWFContent& content = boundContent();
-    // A content that was edited before this resource was read: what is stored must be neither lost nor left stale.
-    const bool edited = content.isResourceModified(objectID()) || content.hasRemovedRenderables();
-    if (edited && !objectID().empty() && !content.isResourceComplete(objectID()))
-        if (const auto stored = storedStream()) content.loadResourceInstances(objectID(), *stored);
+    if (mustCatchUp(*this, content) || (m_carried && !content.isResourceComplete(objectID())))
+        catchUp(*this, content, storedStream());
     return content.isResourceModified(objectID());
 }
 
@@ -112,22 +153,41 @@ std::string DWFSectionContentResource::generate() {
 
 void DWFSectionContentResource::serializeXML(DWFXMLSerializer& serializer, unsigned flags) {
     if (!(flags & eSectionContent)) return DWFResource::serializeXML(serializer, flags);
+    writeInstances(serializer, flags, *this, boundContent());
+}
 
-    DWFContent& content = boundContent();
-    NamespaceTable().startRoot(serializer, Element::SectionContent, namespaceXML(flags), kSectionContentSchema,
-                               kSectionContentSchemaPath, version());
-    content.setCurrentResourceID(objectID());
-    content.serializeXML(serializer, flags);
-    content.setCurrentResourceID({});
-    serializer.endElement();
+void refreshInstances(DWFResource& resource, DWFContent& content) {
+    if (dynamic_cast<DWFSectionContentResource*>(&resource)) return;  // does it whenever it is asked for its bytes
+    if (mustCatchUp(resource, content)) catchUp(resource, content, resource.getInputStream());
+
+    const DWFString& id = resource.objectID();
+    if (!content.isResourceModified(id) && !(resource.isStreamSpent() && content.isResourceComplete(id))) return;
+    DWFUUID ids;
+    resource.setInputStream(new DWFBufferInputStream(documentOf(ids, [&](DWFXMLSerializer& serializer) {
+        writeInstances(serializer, DWFXMLSerializable::eSectionContent, resource, content);
+    })));
+}
+
+void moveInstances(DWFResource& resource, DWFContent& content) {
+    if (auto* const bound = dynamic_cast<DWFSectionContentResource*>(&resource))
+        bound->moveTo(content);
+    else
+        content.expectResource(resource.objectID());
 }
 
 DWFContentPresentationResource::DWFContentPresentationResource(const DWFString& role)
     : GeneratedResource({}, role, DWFMIME::kXML) {}
 
 void DWFContentPresentationResource::addPresentation(DWFContentPresentation* presentation, bool own) {
+    if (presentation && !m_hasHeldPresentations)
+        if (const auto stored = storedStream()) parseWhole(*stored);
     DWFContentPresentationDocument::addPresentation(presentation, own);
     m_hasHeldPresentations = true;
+}
+
+void DWFContentPresentationResource::keep(DWFContentPresentation* presentation) {
+    m_hasHeldPresentations |= presentation != nullptr;
+    DWFContentPresentationDocument::keep(presentation);
 }
 
 const DWFXMLNamespace& DWFContentPresentationResource::addNamespace(const DWFString& prefix, const DWFString& xmlns) {

@@ -2,6 +2,8 @@
 
 // The resources whose bytes are XML documents of the content model.
 
+#include <optional>
+
 #include "dwf/package/Resource.h"
 #include "dwf/presentation/ContentPresentationDocument.h"
 
@@ -17,7 +19,7 @@ public:
     // Never caches. A generated stream owns its bytes.
     std::unique_ptr<DWFInputStream> getInputStream(bool cache = false) override;
     // What is attached or stored, however out of date. Null when there is neither.
-    std::unique_ptr<DWFInputStream> storedStream();
+    virtual std::unique_ptr<DWFInputStream> storedStream() { return DWFResource::getInputStream(false); }
 
 protected:
     virtual bool isOutOfDate() = 0;
@@ -31,8 +33,6 @@ protected:
 
 private:
     bool mustGenerate();
-
-    bool m_attachedHandedOut = false;
 };
 
 // The instances that one section makes of the objects in a content. The resource takes ownership of that content, and
@@ -51,6 +51,10 @@ public:
 
     // The instances follow to the new id.
     void setObjectID(const DWFString& id) override;
+    // The instances follow to another content, which is only observed. Nothing happens once the former one has died.
+    void moveTo(DWFContent& content);
+
+    std::unique_ptr<DWFInputStream> storedStream() override;
 
     void parseAttributeList(const char** attributes) override;
     using DWFResource::parseAttributeList;
@@ -65,22 +69,33 @@ private:
     DWFContent& boundContent() const;
 
     DWFHeldPtr<DWFContent> m_content;
+    DWFHeldList<DWFContent> m_formerContents;  // other resources may still need one that this owns
+    std::optional<std::string> m_carried;      // the instances as the former content had them, where they differed
 };
 
+// For any resource of the role "content definition". That of a global section is a plain one, which knows no content.
+// Sees to it that the resource gives its instances as they are in `content` now.
+void refreshInstances(DWFResource& resource, DWFContent& content);
+// Lets `content` have the instances from now on. REQUIRES: they were refreshed from the former content.
+void moveInstances(DWFResource& resource, DWFContent& content);
+
 // A presentations document of a section. It is empty until DWFSection::readContentPresentations() fills it.
-// Once it has held a presentation, it writes what it holds in place of what is stored: read it before editing it.
+// Once it has held a presentation, it writes what it holds in place of what is stored.
 class DWFContentPresentationResource : public GeneratedResource, public DWFContentPresentationDocument {
 public:
     explicit DWFContentPresentationResource(DWFPackageReader* reader) : GeneratedResource(reader) {}
     explicit DWFContentPresentationResource(const DWFString& role);
 
+    // Reads the stored presentations first, if that is still to do. When that fails, the new one is not taken.
     void addPresentation(DWFContentPresentation* presentation, bool own = true) override;
+    bool hasHeldPresentations() const { return m_hasHeldPresentations; }
     // A prefix that is recorded already is a DWFUnexpectedException.
     const DWFXMLNamespace& addNamespace(const DWFString& prefix, const DWFString& xmlns) override;
     // Under ePresentations writes the document itself.
     void serializeXML(DWFXMLSerializer& serializer, unsigned flags) override;
 
 protected:
+    void keep(DWFContentPresentation* presentation) override;
     bool isOutOfDate() override { return m_hasHeldPresentations; }
     std::string generate() override;
     const char* elementName() const override { return DWFXML::Element::ContentPresentationResource; }

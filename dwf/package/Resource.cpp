@@ -41,6 +41,7 @@ DWFResource::~DWFResource() { _notifyDelete(); }
 
 void DWFResource::setMIME(const DWFString& mime) {
     m_mime = mime;
+    m_mimeSet = true;
     notifySinks(&NotificationSink::notifyKeysChanged);
 }
 
@@ -52,6 +53,7 @@ void DWFResource::setHRef(const DWFString& href) {
 
 void DWFResource::setObjectID(const DWFString& id) {
     m_objectID = id;
+    m_objectIDSet = true;
     notifySinks(&NotificationSink::notifyKeysChanged);
 }
 
@@ -80,6 +82,7 @@ void DWFResource::removeContentID(const DWFString& id) {
 std::unique_ptr<DWFInputStream> DWFResource::getInputStream(bool cache) {
     if (m_stream) {
         DWFResource::measure();  // the descriptor may be written after the stream is used up
+        m_streamSpent = true;
         return std::move(m_stream);
     }
     std::unique_ptr<DWFInputStream> stream = m_reader ? m_reader->extract(m_href, cache) : nullptr;
@@ -94,6 +97,19 @@ std::unique_ptr<DWFInputStream> DWFResource::getInputStream(bool cache) {
 void DWFResource::setInputStream(DWFInputStream* stream, uint64_t size) {
     if (stream != m_stream.get()) m_stream.reset(stream);
     m_size = size;
+    m_streamSpent = false;
+}
+
+void DWFResource::takeEditsFrom(DWFResource& listed) {
+    if (listed.m_stream) setInputStream(listed.m_stream.release(), listed.m_size);
+    m_streamSpent = listed.m_streamSpent;
+    if (listed.m_mimeSet) setMIME(listed.m_mime);
+    if (listed.m_objectIDSet) setObjectID(listed.m_objectID);
+    if (!listed.m_parentObjectID.empty()) m_parentObjectID = listed.m_parentObjectID;
+    setPublishedName(listed.publishedName());
+    for (const DWFString& id : listed.m_contentIDs) addContentID(id);
+    for (DWFResourceRelationship* relationship : listed.m_relationships) addRelationship(relationship);
+    copy(listed, true, false);
 }
 
 void DWFResource::measure() {

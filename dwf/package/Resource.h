@@ -102,6 +102,10 @@ public:
     void setInputStream(DWFInputStream* stream, uint64_t size = 0);
     // Null when there is none, or it has been handed out.
     const DWFInputStream* attachedStream() const { return m_stream.get(); }
+    // Whether the bytes went away with an attached stream that has been handed out.
+    bool isStreamSpent() const { return m_streamSpent; }
+    // For a resource of the descriptor that takes the place of the manifest's: takes over what a caller gave that one.
+    void takeEditsFrom(DWFResource& listed);
 
     IteratorPtr<DWFResourceRelationship*> relationships() const { return snapshotOf(m_relationships); }
     // Takes ownership.
@@ -128,6 +132,8 @@ protected:
     // Works the size out, unless it is known.
     virtual void measure();
     void setSize(uint64_t size) { m_size = size; }
+    // For a resource that has other bytes again.
+    void forgetSpentStream() { m_streamSpent = false; }
 
 private:
     void writeLocation(DWFXMLSerializer& serializer) const;
@@ -144,6 +150,9 @@ private:
     DWFString m_publishedHRef;
     uint64_t m_size = 0;
     bool m_protected = false;
+    bool m_streamSpent = false;
+    bool m_mimeSet = false;  // by a caller, as against read
+    bool m_objectIDSet = false;
     std::vector<DWFString> m_contentIDs;
     DWFHeldList<DWFResourceRelationship> m_relationships;
     DWFPackageReader* m_reader = nullptr;

@@ -1,5 +1,7 @@
 #include "dwf/package/Section.h"
 
+#include <typeinfo>
+
 #include "dwf/package/content/ContentManager.h"
 #include "dwf/package/reader/SectionDescriptorReader.h"
 
@@ -89,6 +91,32 @@ void DWFSection::readDescriptor(DWFSectionDescriptorReader& reader, DWFResource&
 
 void DWFSection::readDescriptor(DWFSectionDescriptorReader& reader, DWFInputStream& stream) { reader.parse(stream); }
 
+void DWFSection::readDescriptorKeepingEdits() {
+    m_keepingEdits = true;
+    try {
+        readDescriptor();
+    } catch (...) {
+        m_keepingEdits = false;
+        throw;
+    }
+    m_keepingEdits = false;
+}
+
+DWFResource* DWFSection::keepResource(DWFResource* resource) {
+    if (m_keepingEdits && resource) {
+        std::unique_ptr<DWFResource> described(resource);
+        DWFResource* const held = findResourceByHREF(resource->href());
+        // The manifest makes plain resources, so any other is the caller's or has been described before.
+        const bool isListed = held && held->packageReader() == m_packageReader && typeid(*held) == typeid(DWFResource);
+        if (!isListed && (held || wasGivenUp(resource->href()))) return nullptr;
+        if (isListed) resource->takeEditsFrom(*held);
+        if (isListed && held == m_labelIcon.get()) m_labelIcon.reset(resource);
+        (void)described.release();
+    }
+    addResource(resource, true);
+    return resource;
+}
+
 void DWFSection::parseAttributeList(const char** list) {
     readIdentity(Attributes(list, kManifestPrefixes), m_type, m_name, m_title);
     _notifyRenamed();
@@ -113,6 +141,13 @@ void DWFSection::writeManifestEntry(DWFXMLSerializer& serializer, unsigned flags
     m_source.serializeXML(serializer, flags);
     if (publishOptions().bResourcesInManifest) DWFResourceContainer::serializer().serializeXML(serializer, flags);
     serializer.endElement();
+}
+
+// The property that a value was read from would bring it back after it has been cleared.
+void DWFSection::setHidden(DWFString& member, const char16_t* name, const DWFString& value) {
+    if (value.empty() && !member.empty())
+        if (DWFProperty* const stored = findProperty(name, HiddenProperty::Category)) removeProperty(stored, true);
+    member = value;
 }
 
 void DWFSection::addHiddenProperties(DWFXMLSerializer& serializer) {

@@ -86,7 +86,10 @@ public:
     // The name becomes the type, "_" and `suffix`.
     virtual void rename(const DWFString& suffix);
     virtual const DWFString& title() const { return m_title; }
-    virtual void setTitle(const DWFString& title) { m_title = title; }
+    virtual void setTitle(const DWFString& title) {
+        m_title = title;
+        m_titleSet = true;
+    }
     virtual const DWFString& objectID() const { return m_objectID; }
     virtual double version() const { return m_version; }
     virtual double plotOrder() const { return m_plotOrder; }
@@ -95,13 +98,17 @@ public:
     virtual void setSource(const DWFSource& source) { m_source = source; }
 
     virtual const DWFString& label() const { return m_label; }
-    virtual void setLabel(const DWFString& label) { m_label = label; }
+    virtual void setLabel(const DWFString& label) { setHidden(m_label, DWFXML::HiddenProperty::Label, label); }
     // The icon is only observed. While it lives it goes before the id, and when it dies it leaves its own there.
     virtual void setLabelIconResource(DWFResource* icon) { m_labelIcon.reset(icon); }
     virtual const DWFString& labelIconResourceID() const { return m_labelIconID; }
-    virtual void setLabelIconResourceID(const DWFString& id) { m_labelIconID = id; }
+    virtual void setLabelIconResourceID(const DWFString& id) {
+        setHidden(m_labelIconID, DWFXML::HiddenProperty::LabelIconResourceID, id);
+    }
     virtual const DWFString& initialURI() const { return m_initialURI; }
-    virtual void setInitialURI(const DWFString& uri) { m_initialURI = uri; }
+    virtual void setInitialURI(const DWFString& uri) {
+        setHidden(m_initialURI, DWFXML::HiddenProperty::InitialURI, uri);
+    }
 
     virtual tPublishOptions publishOptions() const { return m_publishOptions; }
     virtual void setPublishOptions(const tPublishOptions& options) { m_publishOptions = options; }
@@ -121,6 +128,8 @@ public:
     virtual DWFResource* readDescriptor(DWFSectionDescriptorReader* reader = nullptr);
     virtual void readDescriptor(DWFSectionDescriptorReader& reader, DWFResource& resource);
     virtual void readDescriptor(DWFSectionDescriptorReader& reader, DWFInputStream& stream);
+    // As readDescriptor(), but what a caller has set, added, replaced or removed by now goes before what is stored.
+    void readDescriptorKeepingEdits();
     // Whether the section has read its descriptor into itself.
     bool isDescriptorRead() const { return m_descriptorRead; }
 
@@ -136,7 +145,8 @@ public:
 
     // Adds a pair for each content id of each resource.
     virtual void getResourceContentMapping(tContentMapping& mapping) const;
-    // Takes one content id off a resource and gives it another. Either may be empty.
+    // Takes one content id off a resource and gives it another. Either may be empty. The instances of a content
+    // definition follow to the new content, which must have their renderables by the time they are read or written.
     virtual void updateResourceContentMapping(DWFResource* resource, const DWFString& contentID,
                                               const DWFString& newContentID);
     virtual void updateResourceContentMapping(const DWFString& objectID, const DWFString& contentID,
@@ -148,7 +158,7 @@ public:
     virtual void getObjectDefinition(DWFObjectDefinitionReader& reader, DWFResource* resource = nullptr);
     virtual void getObjectDefinition(DWFObjectDefinitionReader& reader, DWFInputStream& stream);
 
-    // Reads every DWFContentPresentationResource into itself, once.
+    // Reads every DWFContentPresentationResource into itself, once. One whose document is broken stays as it was.
     virtual void readContentPresentations();
     // Reads one into itself. A resource of another class is a DWFInvalidArgumentException.
     virtual void readContentPresentations(DWFContentPresentationReader* filter, DWFResource* resource);
@@ -170,15 +180,21 @@ protected:
     void _notifyRenamed();
 
     static std::unique_ptr<DWFInputStream> openDocument(DWFResource& resource);
+    // For the provide operations: whether a stored value is to be dropped for one that the caller has set.
+    bool keepsEdit(bool isSet) const { return m_keepingEdits && isSet; }
+    // Takes a resource of the descriptor. Null when it was deleted because of an edit.
+    DWFResource* keepResource(DWFResource* resource);
 
     DWFString m_name;
     DWFString m_objectID;
     double m_version = 0;
     bool m_descriptorRead = false;
+    bool m_titleSet = false;
 
 private:
     std::vector<DWFResource*> resourcesToRead(DWFResource* given, std::initializer_list<const char16_t*> roles);
     void writeManifestEntry(DWFXMLSerializer& serializer, unsigned flags);
+    void setHidden(DWFString& member, const char16_t* name, const DWFString& value);
     void addHiddenProperties(DWFXMLSerializer& serializer);
 
     DWFString m_type;
@@ -193,6 +209,7 @@ private:
     DWFPackageReader* m_packageReader = nullptr;
     DWFHeldPtr<DWFContentManager> m_contentManager;
     bool m_presentationsLoaded = false;
+    bool m_keepingEdits = false;
     std::vector<RenameSink*> m_renameSinks;
 };
 

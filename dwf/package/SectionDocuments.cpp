@@ -81,8 +81,15 @@ void DWFSection::updateResourceContentMapping(DWFResource* resource, const DWFSt
                                               const DWFString& newContentID) {
     if (!resource) throw DWFNullPointerException(u"The resource should not be null.");
     const DWFString added = newContentID;  // it may be an entry of the list that changes
+    const auto contentOf = [&]() -> DWFContent* {
+        const bool hasOne = resource->role() == Role::ContentDefinition && !resource->contentIDs().empty();
+        return hasOne && contentManager() ? contentManager()->getContent(resource->contentIDs().front()) : nullptr;
+    };
+    if (DWFContent* const former = contentOf()) refreshInstances(*resource, *former);
+
     if (!contentID.empty()) resource->removeContentID(contentID);
     if (!added.empty()) resource->addContentID(added);
+    if (DWFContent* const content = contentOf(); content && content->id() == added) moveInstances(*resource, *content);
 }
 
 void DWFSection::updateResourceContentMapping(const DWFString& objectID, const DWFString& contentID,
@@ -118,10 +125,11 @@ void DWFSection::readContentPresentations() {
     bool all = true;
     for (DWFResource* resource : resourcesToRead(nullptr, kPresentationRoles)) {
         // The manifest makes plain resources; the descriptor may yet replace them.
-        if (auto* const document = dynamic_cast<DWFContentPresentationResource*>(resource))
-            readContentPresentations(*document, resource);
-        else
+        auto* const document = dynamic_cast<DWFContentPresentationResource*>(resource);
+        if (!document)
             all = false;
+        else if (!document->hasHeldPresentations())
+            readContentPresentations(*document, resource);
     }
     m_presentationsLoaded = all;
 }
@@ -139,7 +147,10 @@ void DWFSection::readContentPresentations(DWFContentPresentationReader& reader, 
 }
 
 void DWFSection::readContentPresentations(DWFContentPresentationReader& reader, DWFInputStream& stream) {
-    reader.parse(stream);
+    if (auto* const document = dynamic_cast<DWFContentPresentationDocument*>(&reader))
+        document->parseWhole(stream);
+    else
+        reader.parse(stream);
 }
 
 std::unique_ptr<DWFSignature> DWFSignatureSection::getSignature(DWFResource* resource, DWFSignatureReader* filter) {

@@ -62,8 +62,10 @@ std::optional<Value> copyOf(const Value* value) {
 
 // For the provide operations that keep a copy.
 template <class Value>
-Value* takeInto(std::optional<Value>& member, Value* value) {
-    if (value && !(member && value == &*member)) member = *std::unique_ptr<Value>(value);
+Value* takeInto(std::optional<Value>& member, Value* value, bool keepFormer) {
+    if (!value || (member && value == &*member)) return nullptr;
+    const std::unique_ptr<Value> taken(value);
+    if (!keepFormer) member = *taken;
     return nullptr;
 }
 
@@ -116,7 +118,7 @@ void DescribedSection<Reader>::startRoot(DWFXMLSerializer& serializer, unsigned 
 
 template <class Reader>
 const char* DescribedSection<Reader>::provideName(const char* name) {
-    setTitle(name);
+    if (!keepsEdit(m_titleSet)) setTitle(name);
     return name;
 }
 
@@ -140,21 +142,27 @@ double DescribedSection<Reader>::providePlotOrder(double order) {
 template <class Reader>
 DWFProperty* DescribedSection<Reader>::provideProperty(DWFProperty* property) {
     if (!property) return nullptr;
-    addProperty(property, true);
-    if (m_kind.readsLabels) {
-        const DWFString& name = property->name();
-        if (name == HiddenProperty::Label) setLabel(property->value());
-        if (name == HiddenProperty::LabelIconResourceID) setLabelIconResourceID(property->value());
-        if (name == HiddenProperty::InitialURI) setInitialURI(property->value());
+    if (keepsEdit(findProperty(property->name(), property->category()))) {
+        const std::unique_ptr<DWFProperty> dropped(property);
+        return nullptr;
     }
+    if (m_kind.readsLabels) {
+        const auto gives = [&](const char16_t* name, const DWFString& present) {
+            return property->name() == name && !keepsEdit(!present.empty());
+        };
+        if (gives(HiddenProperty::Label, label())) setLabel(property->value());
+        if (gives(HiddenProperty::LabelIconResourceID, labelIconResourceID()))
+            setLabelIconResourceID(property->value());
+        if (gives(HiddenProperty::InitialURI, initialURI())) setInitialURI(property->value());
+    }
+    addProperty(property, true);
     return property;
 }
 
 template <class Reader>
 template <class Resource>
 Resource* DescribedSection<Reader>::keep(Resource* resource) {
-    addResource(resource, true);
-    return resource;
+    return static_cast<Resource*>(keepResource(resource));
 }
 
 template <class Reader>
@@ -205,7 +213,9 @@ DWFEPlotSection::DWFEPlotSection(const DWFString& title, const DWFString& object
 
 void DWFEPlotSection::setPaper(const DWFPaper* paper) { m_paper = copyOf(paper); }
 
-DWFPaper* DWFEPlotSection::providePaper(DWFPaper* paper) { return takeInto(m_paper, paper); }
+DWFPaper* DWFEPlotSection::providePaper(DWFPaper* paper) {
+    return takeInto(m_paper, paper, keepsEdit(m_paper.has_value()));
+}
 
 void DWFEPlotSection::writeHead(DWFXMLSerializer& serializer, unsigned flags) {
     if (m_color != DWFPaper::kWhite) serializer.addAttribute(Attribute::color, formatColor(m_color));
@@ -220,7 +230,9 @@ DWFEModelSection::DWFEModelSection(const DWFString& title, const DWFString& obje
     : DescribedSection(kEModel, SectionType::EModel, title, objectID, kEModelVersion, plotOrder, source),
       m_units(copyOf(units)) {}
 
-DWFUnits* DWFEModelSection::provideUnits(DWFUnits* units) { return takeInto(m_units, units); }
+DWFUnits* DWFEModelSection::provideUnits(DWFUnits* units) {
+    return takeInto(m_units, units, keepsEdit(m_units.has_value()));
+}
 
 void DWFEModelSection::writeHead(DWFXMLSerializer& serializer, unsigned flags) {
     if (m_units) m_units->serializeXML(serializer, flags);
@@ -256,6 +268,10 @@ DWFGlobalSection::DWFGlobalSection(const DWFString& type, const DWFString& name,
 }
 
 DWFBookmark* DWFGlobalSection::provideBookmark(DWFBookmark* bookmark) {
+    if (keepsEdit(bool(m_bookmark))) {
+        const std::unique_ptr<DWFBookmark> dropped(bookmark);
+        return nullptr;
+    }
     m_bookmark.reset(bookmark, true);
     return bookmark;
 }

@@ -334,3 +334,10 @@ inline constexpr char16_t EModelGlobal[] = u"com.rovuzoda.dwf.eModelGlobal";
 }  // namespace SectionType
 
 }  // namespace DWFPackaging::DWFXML
+
+namespace DWFPackaging::DWFXXML {
+
+// The MIME type of a graphic resource that is XAML and goes into its section's fixed page.
+inline constexpr char16_t kFixedPageMIME[] = u"application/vnd.zevo-package.dwfx-fixedpage+xml";
+
+}  // namespace DWFPackaging::DWFXXML

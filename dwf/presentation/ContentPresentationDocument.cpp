@@ -27,8 +27,28 @@ void DWFContentPresentationDocument::_Serializer::serializeXML(DWFXMLSerializer&
     serializer.endElement();
 }
 
+void DWFContentPresentationDocument::parseWhole(DWFInputStream& document) {
+    DWFHeldList<DWFContentPresentation> waiting;
+    m_waiting = &waiting;
+    try {
+        parse(document);
+    } catch (...) {
+        m_waiting = nullptr;
+        throw;
+    }
+    m_waiting = nullptr;
+    while (!waiting.empty()) {
+        DWFContentPresentation* const presentation = waiting.front();
+        waiting.remove(presentation, false);
+        keep(presentation);
+    }
+}
+
 DWFContentPresentation* DWFContentPresentationDocument::providePresentation(DWFContentPresentation* presentation) {
-    addPresentation(presentation, true);
+    if (m_waiting && presentation)
+        m_waiting->add(presentation, true);
+    else
+        keep(presentation);
     return presentation;
 }
 
@@ -54,7 +74,7 @@ void DWFPackageContentPresentations::load(DWFContentPresentationReader* filter) 
     if (!m_packageReader || m_loaded) return;
     if (const auto document = m_packageReader->extract(m_href)) {
         const ScopedFilter<DWFContentPresentationReader> scoped(*this, filter ? filter : getFilter());
-        parse(*document);
+        parseWhole(*document);
     }
     m_loaded = true;
 }

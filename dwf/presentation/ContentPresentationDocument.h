@@ -26,6 +26,9 @@ public:
 
     _Serializer serializer() { return _Serializer(*this); }
 
+    // As parse(), but a document that breaks off adds nothing, so that its beginning is never taken for all of it.
+    void parseWhole(DWFInputStream& document);
+
     // Of the nodes and views that were read and still live. Children come before their parents, and of several with one
     // id the last is found.
     virtual IteratorPtr<DWFContentPresentationNode*> getNodes() const { return snapshotOf(m_nodes); }
@@ -37,7 +40,12 @@ public:
     DWFContentPresentationNode* provideNode(DWFContentPresentationNode* node) override;
     DWFContentPresentationReferenceNode* provideReferenceNode(DWFContentPresentationReferenceNode* node) override;
 
+protected:
+    // Takes a presentation that has been read.
+    virtual void keep(DWFContentPresentation* presentation) { addPresentation(presentation, true); }
+
 private:
+    DWFHeldList<DWFContentPresentation>* m_waiting = nullptr;  // for the end of the document, during parseWhole()
     IdList<DWFContentPresentationNode> m_nodes;
     IdList<DWFContentPresentationView> m_views;
 };
@@ -58,7 +66,8 @@ public:
     static DWFString makeHRef(const DWFString& uuid) { return uuid + u".presentations.xml"; }
 
     bool isLoaded() const { return m_loaded; }
-    // Reads the document, once; without a package reader nothing happens. A missing part holds no presentations.
+    // Reads the document, once; without a package reader nothing happens. A missing part holds no presentations, and
+    // a broken one adds none.
     virtual void load(DWFContentPresentationReader* filter = nullptr);
     // Parses the document into another callback. DWFIllegalStateException without a package reader.
     virtual void load(DWFXMLCallback& callback);

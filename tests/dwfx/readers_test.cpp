@@ -3,6 +3,7 @@
 #include "dwf/dwfx/reader/CustomProperties.h"
 #include "dwf/dwfx/reader/DWFProperties.h"
 #include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
+#include "dwf/dwfx/reader/XML.h"
 #include "tests/dwfx/sheets.h"
 
 namespace {

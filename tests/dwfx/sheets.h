@@ -5,7 +5,6 @@
 #include <memory>
 #include <string>
 
-#include "dwf/dwfx/reader/XML.h"
 #include "dwf/package/GraphicResource.h"
 #include "dwf/package/SectionKinds.h"
 #include "dwfcore/MIME.h"

@@ -2,6 +2,7 @@
 
 #include "dwf/dwfx/reader/CustomProperties.h"
 #include "dwf/dwfx/reader/DWFProperties.h"
+#include "dwf/dwfx/reader/XML.h"
 #include "dwf/opc/CoreProperties.h"
 #include "dwf/opc/reader/ElementBuilder.h"
 #include "dwf/package/reader/PackageReader.h"
@@ -210,6 +211,12 @@ TEST_F(DWFXWriter, GivesEveryResourceANameAndATypeOfItsOwn) {
         {"/a/FixedPage.fpage", "", "text/plain", "[0-9A-F-]{36}.txt", "text/plain"},
         {"/a/..", "", "", "[0-9A-F-]{36}", "application/octet-stream"},
         {"/a/b\\..\\..\\c", "", "a/b", "[0-9A-F-]{36}", "a/b"},
+        {"/a/two words.png", "", "image/png", "[0-9A-F-]{36}.png", "image/png"},
+        {"/a/no#1.png", "", "image/png", "[0-9A-F-]{36}.png", "image/png"},
+        {"/a/größe.png", "", "image/png", "[0-9A-F-]{36}.png", "image/png"},
+        {"/a/100%.png", "", "image/png", "[0-9A-F-]{36}.png", "image/png"},
+        {"/a/dot.", "", "image/png", "[0-9A-F-]{36}.png", "image/png"},
+        {"/a/a%20b_c-1.png", "", "image/png", "a%20b_c-1.png", "image/png"},
         {"/a/x.jpeg", "", "image/jpeg", "x.jpeg", "image/jpeg"},
         {"/a/wanted.png", "", "image/png", "[0-9A-F-]{36}.png", "image/png"},
         {"", "wanted.png", "image/jpeg", "wanted.png", "image/jpeg"},
@@ -382,6 +389,52 @@ TEST_F(DWFXWriter, APasswordHidesTheResourcesAndIsToldFromDamage) {
     EXPECT_THROW(DWFPackageReader(m_file, u"right").getManifest(), DWFDoesNotExistException);
 }
 
+TEST_F(DWFXWriter, APasswordIsJudgedRightlyWhateverComesFirst) {
+    const std::function<void(DWFSection&)> firstSheets[] = {
+        [](DWFSection&) {},
+        [](DWFSection& sheet) { addGraphic(sheet, " \n"); },
+        [](DWFSection& sheet) { addPicture(sheet, 0, 0); },
+        [](DWFSection& sheet) {
+            for (int i = 0; i < 20; ++i) addGraphic(sheet, "");
+        },
+    };
+    for (const auto& fill : firstSheets) {
+        SCOPED_TRACE(&fill - firstSheets);
+        DWFXPackageWriter writer(m_file, u"right");
+        DWFSection* sheet = newSheet(u"first");
+        fill(*sheet);
+        writer.addSection(sheet);
+        addDrawnSheet(writer);
+        write(writer);
+        EXPECT_NO_THROW(DWFPackageReader(m_file, u"right").getManifest());
+        EXPECT_THROW(DWFPackageReader(m_file, u"wrong").getManifest(), DWFInvalidPasswordException);
+    }
+
+    DWFXPackageWriter writer(m_file, u"right");
+    writer.addInterface(new DWFInterface(u"any", {}, u"id"));
+    writer.addGlobalSection(new DWFEPlotGlobalSection({}, {}, nullptr));
+    write(writer);
+    EXPECT_NO_THROW(DWFPackageReader(m_file, u"right").getManifest());
+}
+
+TEST_F(DWFXWriter, ARelationshipStaysInItsSectionWhenAnotherUsesTheSameId) {
+    DWFXPackageWriter writer(m_file);
+    Texts fonts;
+    for (const char* name : {"1.ttf", "2.ttf"}) {
+        DWFSection& sheet = addDrawnSheet(writer);
+        DWFResource* font = addResource(sheet, Role::Font, DWFMIME::kOpenType, "");
+        font->setObjectID(u"font");
+        font->setPublishedName(name);
+        addResource(sheet, Role::Note, u"text/plain", "")->addRelationship(font, u"t/uses");
+    }
+    write(writer);
+
+    const Unpacked package(m_file);
+    for (const std::string& part : package.parts(".txt.rels"))
+        fonts.push_back(valuesOf("Target", package.bytes(part)).at(0));
+    EXPECT_EQ(fonts, package.parts(".ttf"));
+}
+
 TEST_F(DWFXWriter, SortsPropertiesIntoTheThreeParts) {
     struct Version : DWFXFormatVersionProvider {
         DWFString formatVersion() override { return u"7.50"; }
@@ -543,6 +596,20 @@ TEST_F(DWFXWriter, CarriesAnAttributeOfTensOfMegabytes) {
     DWFPackageReader reader(m_file);
     EXPECT_TRUE(bytesOf(sectionsOf(reader)[0]->findResourcesByRole(Role::Graphics2D)->get()->getInputStream()) ==
                 markup);
+}
+
+TEST_F(DWFXWriter, ShowsAllOfAnImageThatHasMorePixelsThanThePage) {
+    DWFXPackageWriter writer(fileNamed("page.xps"));
+    DWFSection* sheet = newSheet(u"sheet", {0.125, 0.125, DWFPaper::eInches});
+    addPicture(*sheet, 0, 0)->configureGraphic(placement(0.125 / 16, 0, 0, 0.125 / 16, 0, 0).data());
+    writer.addSection(sheet);
+    write(writer);
+
+    ASSERT_EQ(
+        runCommand("cd " + m_scratch.path().string() + " && mutool draw -q -w 8 -c rgb -o page.pnm page.xps").status,
+        0);
+    const std::string picture = readFile(m_scratch / "page.pnm");
+    EXPECT_EQ(picture.substr(picture.size() - 3), std::string("\0\xFF\xFF", 3)) << "cyan in the lower right corner";
 }
 
 TEST_F(DWFXWriter, OtherProgramsDrawEverythingInItsPlace) {

@@ -217,7 +217,7 @@ TEST(OPCPackage, WritesEachPartBeforeItsRelationships) {
     EXPECT_EQ(writer.bytes[3], "bytes of a");
 
     b->setInputStream(nullptr);
-    EXPECT_EQ(failureOf([&] { package.serialize(writer); }), "DWFUnexpectedException: Error acquiring streams");
+    EXPECT_EQ(failureOf([&] { package.serialize(writer); }), "DWFUnexpectedException: Error acquiring streams [b]");
 }
 
 TEST(OPCPackage, ReplacedCorePropertiesLeaveButHandOnTheirRelationships) {

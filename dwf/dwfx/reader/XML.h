@@ -43,9 +43,6 @@ inline constexpr char16_t kDWFPropertiesSchemaID[] = u"6B241FB6-E174-4B01-9685-6
 // How the internal id of a resource begins, and with it the name of the Canvas that carries it in a fixed page.
 inline constexpr char kInternalIDPrefix[] = "dwfresource_";
 
-// The MIME type of a graphic resource that is XAML and goes into its section's fixed page.
-inline constexpr char16_t kFixedPageMIME[] = u"application/vnd.zevo-package.dwfx-fixedpage+xml";
-
 namespace Element {
 inline constexpr char DWFDocumentSequence[] = "DWFDocumentSequence";
 inline constexpr char ManifestReference[] = "ManifestReference";

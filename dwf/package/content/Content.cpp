@@ -24,7 +24,10 @@ template <class Kind>
 void writeSection(DWFXMLSerializer& serializer, unsigned flags, const char* name, const IdTable<Kind>& table) {
     if (table.empty()) return;
     serializer.startElement(name, Prefix::dwf);
+    std::set<std::u16string_view> ids;  // setId() can repeat one, and a reader would keep only the last
     for (Kind* element : table.items()) {
+        if (!element->id().empty() && !ids.insert(element->id().view()).second)
+            throw DWFUnexpectedException(u"Two elements have the same id [" + element->id() + u"]");
         if constexpr (std::is_same_v<Kind, DWFObject>)
             if (element->parent()) continue;  // written inside that
         element->serializeProperties(serializer, flags);

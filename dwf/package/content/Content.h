@@ -8,7 +8,7 @@
 // behind. Lookups know an element by the id that it had when it came. Not thread-safe.
 
 #include <map>
-#include <unordered_set>
+#include <set>
 
 #include "dwf/package/content/ContentReader.h"
 #include "dwf/package/content/IdList.h"
@@ -180,6 +180,12 @@ public:
     bool isResourceModified(const DWFString& resourceID) const;
     // Then a resource that has not been read may name what is gone. Reading it drops those instances.
     bool hasRemovedRenderables() const { return !m_removedRenderables.empty(); }
+    // Or may name it by an id that it no longer has.
+    bool hasRenamedRenderables() const { return m_renamedRenderables; }
+    // Begins the list of a resource that comes over from another content, and is yet to be read into this one.
+    void expectResource(const DWFString& resourceID);
+    // The ids under which features and objects are written, which are all that an instance may name.
+    std::set<DWFString> renderableIDs() const;
 
     // These three are null when they find nothing.
     IteratorPtr<DWFString> getModifiedResourceIDs() const;
@@ -227,6 +233,7 @@ public:
     void notifyEndOfDocument() override;
 
 private:
+    friend DWFRenderable;
     class Merger;
 
     // The references of a document that wait for the end of their section, or for its own. Everything is only observed,
@@ -273,7 +280,8 @@ private:
 
     InstanceList& listOf(const DWFString& resourceID);
     DWFInstance* fileInstance(std::unique_ptr<DWFInstance> instance, InstanceList& list);
-    void removeInstancesOf(DWFRenderable& renderable);
+    void removeInstancesOf(DWFRenderable& renderable, const DWFString* storedID);
+    void noteRenamed(DWFRenderable& renderable);
 
     void writeManifestEntry(DWFXMLSerializer& serializer);
     void writeDocument(DWFXMLSerializer& serializer, unsigned flags);
@@ -297,7 +305,9 @@ private:
 
     IdTable<DWFInstance> m_instances;
     std::map<DWFString, InstanceList> m_lists;
-    std::unordered_set<DWFString> m_removedRenderables;
+    std::map<DWFString, size_t> m_removedRenderables;  // the id as stored, and the number of its last removal
+    size_t m_removals = 0;
+    bool m_renamedRenderables = false;
     DWFString m_currentResourceID;
 };
 

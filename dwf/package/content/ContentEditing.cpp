@@ -158,7 +158,7 @@ void DWFContent::removeChildObject(DWFObject* parent, DWFObject* child) {
 
 void DWFContent::removeFeature(DWFFeature* feature) {
     if (!m_features.owns(feature)) return;
-    removeInstancesOf(*feature);
+    removeInstancesOf(*feature, m_features.keyOf(feature));
     m_features.erase(feature);
 }
 
@@ -176,7 +176,7 @@ void DWFContent::removeObject(DWFObject* object) {
         doomed.pop_back();
         if (!m_objects.owns(next)) continue;
         for (DWFObject* child : next->children()) doomed.push_back(child);
-        removeInstancesOf(*next);
+        removeInstancesOf(*next, m_objects.keyOf(next));
         m_objects.erase(next);
     }
 }

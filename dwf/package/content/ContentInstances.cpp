@@ -29,15 +29,19 @@ DWFInstance* DWFContent::provideInstance(DWFInstance* provided, const DWFString&
     if (!provided || m_instances.owns(provided)) return provided;
     std::unique_ptr<DWFInstance> instance(provided);
     DWFRenderable* const renderable = findRenderable(renderableID);
-    if (!renderable && !m_removedRenderables.contains(renderableID))
+    const auto removal = m_removedRenderables.find(renderableID);
+    const bool wasRemoved = removal != m_removedRenderables.end();
+    if (!renderable && !wasRemoved)
         throw DWFUnexpectedException(u"The renderable element for the instance could not be determined.");
 
     InstanceList& list = listOf(resourceID);
     list.complete = true;
-    if (!renderable) {
+    // One that has been added under the id of a removed one is not what the document means.
+    if (!renderable || (wasRemoved && removal->second > list.removalsBefore)) {
         list.modified = true;
         return nullptr;
     }
+    list.modified |= renderable->id() != renderableID;
     instance->m_renderable.clear();
     instance->m_renderable.add(renderable->m_instances);
     return fileInstance(std::move(instance), list);
@@ -77,10 +81,34 @@ void DWFContent::removeInstance(DWFInstance* instance) {
     m_instances.erase(instance);
 }
 
-void DWFContent::removeInstancesOf(DWFRenderable& renderable) {
+void DWFContent::removeInstancesOf(DWFRenderable& renderable, const DWFString* storedID) {
     for (DWFInstance* instance : renderable.m_instances.toVector()) removeInstance(instance);
-    // Only a package that was read has stored resources, whose instances may be yet to come.
-    if (m_reader) m_removedRenderables.insert(renderable.id());
+    // The instances of stored resources may be yet to come.
+    if (storedID) m_removedRenderables[*storedID] = ++m_removals;
+}
+
+void DWFRenderable::setId(const DWFString& newID) {
+    if (content() && newID != id()) content()->noteRenamed(*this);
+    DWFContentElement::setId(newID);
+}
+
+void DWFContent::noteRenamed(DWFRenderable& renderable) {
+    m_renamedRenderables = true;
+    for (DWFInstance* instance : renderable.m_instances)
+        if (InstanceList* const list = instance->m_list.first()) list->modified = true;
+}
+
+void DWFContent::expectResource(const DWFString& resourceID) {
+    InstanceList& list = listOf(resourceID);
+    list.complete = false;
+    list.removalsBefore = m_removals;
+}
+
+std::set<DWFString> DWFContent::renderableIDs() const {
+    std::set<DWFString> ids;
+    for (const DWFFeature* feature : m_features.items()) ids.insert(feature->id());
+    for (const DWFObject* object : m_objects.items()) ids.insert(object->id());
+    return ids;
 }
 
 void DWFContent::updateResourceObjectID(const DWFString& oldID, const DWFString& newID) {
@@ -92,6 +120,7 @@ void DWFContent::updateResourceObjectID(const DWFString& oldID, const DWFString&
     InstanceList& to = listOf(newID);
     from.instances.handOver(to.instances);
     to.complete |= from.complete;
+    to.removalsBefore = std::max(to.removalsBefore, from.removalsBefore);
     to.modified |= from.modified || joining;
     m_lists.erase(old);
 }

@@ -76,6 +76,7 @@ bool DWFContent::unload(bool onlyIfUnchanged) {
     m_instances.clear();
     m_lists.clear();
     m_removedRenderables.clear();
+    m_renamedRenderables = false;
     m_groups.clear();
     m_objects.clear();
     m_entities.clear();

@@ -99,6 +99,9 @@ class DWFRenderable : public DWFContentElement {
 public:
     using DWFContentElement::DWFContentElement;
 
+    // The documents that hold its instances are written anew.
+    void setId(const DWFString& id) override;
+
 private:
     friend DWFContent;
     friend DWFInstance;

@@ -27,6 +27,12 @@ public:
     // Only compares the address, so the item may be dead.
     bool owns(const T* item) const { return m_entries.contains(item); }
 
+    // The identifier that the item is filed under; null for one that is displaced or somebody else's.
+    const DWFCore::DWFString* keyOf(const T* item) const {
+        const auto entry = m_entries.find(item);
+        return entry != m_entries.end() && entry->second.place ? &(*entry->second.place)->first : nullptr;
+    }
+
     // The filed items, in the order of their identifiers.
     std::vector<T*> items() const {
         std::vector<T*> items;

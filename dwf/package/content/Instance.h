@@ -54,6 +54,8 @@ struct InstanceList {
     bool complete = false;
     // Whether reading the resource again would lose a change.
     bool modified = false;
+    // How many renderables the content had removed when the resource came over from another one.
+    size_t removalsBefore = 0;
 };
 
 }  // namespace DWFPackaging

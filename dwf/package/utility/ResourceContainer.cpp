@@ -153,8 +153,13 @@ DWFResource* DWFResourceContainer::_removeResource(DWFResource* resource, bool d
     return deleting ? nullptr : resource;
 }
 
+void DWFResourceContainer::giveUpHRef(const DWFResource* resource, const Record& record) {
+    // The entry itself moves, because a resource that is being deleted cannot afford an allocation.
+    if (findResourceByHREF(record.href) == resource) m_givenUp.insert(m_byHRef.extract(record.href));
+}
+
 void DWFResourceContainer::unfile(const DWFResource* resource, Record& record) {
-    eraseOwn(m_byHRef, record.href, resource);
+    giveUpHRef(resource, record);
     eraseOwn(m_byObjectID, record.objectID, resource);
     m_byRole.erase(record.role);
     m_byMIME.erase(record.mime);
@@ -162,7 +167,7 @@ void DWFResourceContainer::unfile(const DWFResource* resource, Record& record) {
 
 void DWFResourceContainer::notifyHRefChanged(DWFResource* resource) {
     Record& record = m_resources.record(resource);
-    eraseOwn(m_byHRef, record.href, resource);
+    giveUpHRef(resource, record);
     record.href = resource->href();
     m_byHRef[record.href] = resource;
 }

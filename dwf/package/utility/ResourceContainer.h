@@ -82,17 +82,21 @@ public:
 protected:
     // REQUIRES: the resource is held.
     virtual DWFResource* _removeResource(DWFResource* resource, bool deleteIfOwned);
+    // Whether a resource that had this href has been removed, deleted or given another.
+    bool wasGivenUp(const DWFString& href) const { return m_givenUp.contains(href); }
 
 private:
     void notifyHRefChanged(DWFResource* resource) override;
     void notifyKeysChanged(DWFResource* resource) override;
 
+    void giveUpHRef(const DWFResource* resource, const Record& record);
     void unfile(const DWFResource* resource, Record& record);
     std::unique_ptr<ResourceIterator> removeAll(ResourceIterator& matches, bool deleteIfOwned);
     void writeToc(DWFXMLSerializer& serializer, unsigned flags);
     void writeResources(DWFXMLSerializer& serializer, unsigned flags);
 
     UniqueIndex m_byHRef;
+    UniqueIndex m_givenUp;  // only the keys count
     UniqueIndex m_byObjectID;
     Index m_byRole;
     Index m_byMIME;

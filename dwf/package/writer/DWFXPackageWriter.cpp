@@ -7,6 +7,7 @@
 #include "dwf/package/content/Content.h"
 #include "dwf/package/content/ContentManager.h"
 #include "dwf/package/reader/PackageReader.h"
+#include "dwf/package/writer/Checks.h"
 #include "dwf/package/writer/PartTree.h"
 #include "dwf/package/writer/ProtectedSection.h"
 #include "dwf/presentation/ContentPresentationDocument.h"
@@ -15,7 +16,10 @@ namespace DWFPackaging {
 
 namespace {
 
-constexpr char16_t kOverwritesSource[] = u"A package cannot be written over a file that it is read from";
+[[noreturn]] void refuseToOverwrite(const DWFString& part,
+                                    std::source_location caller = std::source_location::current()) {
+    throw DWFIOException(u"A package cannot be written over a file that it is read from [" + part + u"]", caller);
+}
 
 // Leaves the file alone until there is something to put into it, which is after all names have been checked.
 class LateOpeningZipWriter : public OPCZipWriter {
@@ -45,7 +49,7 @@ public:
 
     void notify(const DWFString& name, DWFInputStream* stream, int mode) override {
         if (!stream || name.empty()) return;
-        if (stream->readsFrom(m_file)) throw DWFIOException(kOverwritesSource);
+        if (stream->readsFrom(m_file)) refuseToOverwrite(name);
         m_archive.write(name, stream, mode);
     }
 
@@ -118,15 +122,26 @@ void DWFXPackageWriter::write(const DWFString& sourceProductVendor, const DWFStr
     if (compressionLevel < DWFZipFileDescriptor::eZip || compressionLevel > DWFZipFileDescriptor::eZipSmallest)
         throw DWFInvalidArgumentException(u"The compression level must lie between -1 and 9");
     if (std::exchange(m_written, true)) throw DWFIllegalStateException(u"A package writer writes only once");
+    requireWatchedSections();
+    if (!m_manifest->getInterfaces()->valid())
+        throw DWFDoesNotExistException(u"There must be at least one document interface");
 
     DWFSection* proxy = proxyToWrite();
     const std::unique_ptr<DWFSection> ownedProxy = m_proxy.release();
 
+    std::vector<DWFSection*> sections;
+    for (const auto* list : {&m_globalSections, &m_sections})
+        for (DWFSection* section : *list) sections.push_back(&DWFXProtectedSection::Unwrap(*section));
+    const std::vector<DWFSection*> listed = sections;
+    if (proxy) sections.push_back(&DWFXProtectedSection::Unwrap(*proxy));
+
+    requireOwnStreams(sections);
     DWFUUID ids;
-    for (DWFSection* section : m_globalSections) prepareSection(*section, ids);
-    for (DWFSection* section : m_sections) prepareSection(*section, ids);
-    if (proxy) prepareSection(*proxy, ids);
+    for (DWFSection* section : sections) prepareSection(*section, ids);
+    requireDistinctDefinitions(listed);
     if (m_mergePending) _mergeContents();
+    requireContents(*m_manifest, listed);
+    requireBytes(sections);
     _preparePackageProperties(sourceProductVendor, sourceProductName, sourceProductVersion, dwfProductVendor,
                               dwfProductVersion);
 
@@ -140,9 +155,9 @@ void DWFXPackageWriter::prepareSection(DWFSection& section, DWFUUID& ids) const 
     if (!section.publishOptions().bWriteDescriptor)
         throw DWFUnexpectedException(u"A section cannot be written without its descriptor [" + section.name() + u"]");
 
-    for (DWFResource* resource : DWFXProtectedSection::Unwrap(section).resources()) {
+    for (DWFResource* resource : section.resources()) {
         if (resource->role() == DWFXML::Role::Descriptor) continue;
-        if (readsFrom(*resource, m_file)) throw DWFIOException(kOverwritesSource);
+        if (readsFrom(*resource, m_file)) refuseToOverwrite(nameInMessages(section, *resource));
         // Relationships and content mappings find their resources by id.
         if (resource->objectID().empty()) resource->setObjectID(ids.next(true));
     }
@@ -159,7 +174,9 @@ void DWFXPackageWriter::addDocumentParts(DWFXPartTree& tree) {
             // The stored href is needed for loading, and is no file name in this package.
             if (!content->isLoaded()) content->load();
             content->setHRef({});
-            document.addContentPart(new DWFXContentPart(content), true);
+            auto* part = new DWFXContentPart(content);
+            document.addContentPart(part, true);
+            requireReadable(*part);
         }
     }
 
@@ -167,6 +184,7 @@ void DWFXPackageWriter::addDocumentParts(DWFXPartTree& tree) {
     if (presentations.presentationCount() > 0) {
         presentations.setHRef(DWFPackageContentPresentations::makeHRef(DWFUUID().uuid(false)));
         document.setDocumentPresentationsPart(new DWFXDocumentPresentationsPart(&presentations), true);
+        requireReadable(*document.documentPresentationsPart());
     }
 }
 

@@ -57,8 +57,9 @@ public:
     virtual void addProxyPage(const DWFString& xpsFile);
 
     // The level is zlib's, -1 to 9; only 8 and 9 give a file that the filter recognises. The file is complete and
-    // closed on return. It is not touched when a part name is refused (DWFUnexpectedException) or when resources are
-    // read from it (DWFIOException); after a later failure it holds what had been written.
+    // closed on return. It is not touched when the package would be unreadable or would have lost something (see
+    // docs/packages.md; the message names the part) or when resources are read from it
+    // (DWFIOException); after a later failure, such as a full disk, it holds what had been written.
     void write(const DWFString& sourceProductVendor, const DWFString& sourceProductName,
                const DWFString& sourceProductVersion, const DWFString& dwfProductVendor,
                const DWFString& dwfProductVersion, int compressionLevel) override;

@@ -2,9 +2,12 @@
 
 #include <utility>
 
+#include "dwf/package/DocumentResources.h"
 #include "dwf/package/SectionKinds.h"
 #include "dwf/package/content/Content.h"
 #include "dwf/package/content/ContentManager.h"
+#include "dwf/package/writer/Checks.h"
+#include "dwf/package/writer/ProtectedSection.h"
 #include "dwf/presentation/ContentPresentationDocument.h"
 #include "dwfcore/MIME.h"
 
@@ -61,6 +64,7 @@ void DWFPackageWriter::addSection(DWFSection* section, DWFInterface* interface) 
     }
     m_manifest->provideSection(section);
     m_sections.add(section, false);
+    watch(*section);
 }
 
 void DWFPackageWriter::addGlobalSection(DWFGlobalSection* section) {
@@ -73,10 +77,12 @@ void DWFPackageWriter::addGlobalSection(DWFGlobalSection* section) {
     if (isUnique && !m_uniqueGlobalTypes.insert(type).second)
         throw DWFUnexpectedException(u"Global section already exists [" + type + u"]");
 
+    if (m_mergePending) noteContentManager(*section, section->contentManager());
     ensureName(*section);
     replaceDescriptorResource(*section);
     m_manifest->provideSection(section);
     m_globalSections.add(section, false);
+    watch(*section);
 }
 
 void DWFPackageWriter::readStoredDescriptor(DWFSection& section) {
@@ -84,7 +90,17 @@ void DWFPackageWriter::readStoredDescriptor(DWFSection& section) {
     if (!isKnownKind || section.isDescriptorRead()) return;
 
     const auto descriptors = section.findResourcesByRole(DWFXML::Role::Descriptor);
-    if (descriptors->valid() && descriptors->get()->packageReader()) section.readDescriptor();
+    if (descriptors->valid() && descriptors->get()->packageReader()) section.readDescriptorKeepingEdits();
+}
+
+void DWFPackageWriter::watch(DWFSection& added) {
+    DWFSection& section = DWFXProtectedSection::Unwrap(added);
+    if (m_watched.add(&section, false)) m_watched.record(&section) = nameInMessages(section);
+}
+
+void DWFPackageWriter::requireWatchedSections() const {
+    if (!m_deletedSection.empty())
+        throw DWFUnexpectedException(u"A section that was added has been deleted [" + m_deletedSection + u"]");
 }
 
 void DWFPackageWriter::ensureName(DWFSection& section) {
@@ -118,6 +134,7 @@ void DWFPackageWriter::requestContentMerge(int mode) {
     m_mergePending = true;
     m_mergeMode = mode;
     for (DWFSection* section : m_sections) noteContentManager(*section, getContentManager());
+    for (DWFSection* section : m_globalSections) noteContentManager(*section, getContentManager());
 }
 
 void DWFPackageWriter::noteContentManager(DWFSection& section, DWFContentManager* manager) {
@@ -140,8 +157,9 @@ void DWFPackageWriter::gatherContents(DWFContentManager& target) {
         if (!source) continue;
 
         for (const auto& [objectID, contentID] : contentMappingOf(*section)) {
-            DWFContent* content = target.getContent(contentID) ? nullptr : source->getContent(contentID);
-            if (!content) continue;
+            DWFContent* content = source->getContent(contentID);
+            if (!content || target.holds(content)) continue;
+            if (target.getContent(content->id())) refuseSecondContent(content->id());
             m_movedContents.add(content, false);
             m_movedContents.record(content).reset(source);
             target.insertContent(content);
@@ -153,23 +171,25 @@ void DWFPackageWriter::mergeIntoPrimaryContent(DWFContentManager& target) {
     DWFContent* primary = target.getContent();
     if (!primary) primary = target.addContent();
 
-    // By manager and id, not by pointer: a merged content of the package's own is gone when the next resource names it.
-    std::set<std::pair<DWFContentManager*, DWFString>> merged;
+    DWFHeldList<DWFContent> merged;
     for (DWFSection* section : m_sectionManagers) {
         DWFContentManager* source = m_sectionManagers.record(section).get();
         if (!source) continue;
 
-        for (const auto& [objectID, contentID] : contentMappingOf(*section)) {
-            if (!merged.contains({source, contentID})) {
+        for (DWFResource* resource : DWFXProtectedSection::Unwrap(*section).resources()) {
+            for (const DWFString& contentID : std::vector(resource->contentIDs())) {
                 DWFContent* content = source->getContent(contentID);
                 if (!content || content == primary) continue;
-                primary->mergeContent(content, m_mergeMode == eMergeKeeping);
-                merged.emplace(source, contentID);
-                if (source == &target) target.removeContent(contentID, {}, true);
+                if (merged.add(content, false)) primary->mergeContent(content, m_mergeMode == eMergeKeeping);
+                // The section no longer finds the content of another package by itself.
+                if (resource->role() == DWFXML::Role::ContentDefinition) refreshInstances(*resource, *content);
+                section->updateResourceContentMapping(resource, contentID, primary->id());
             }
-            section->updateResourceContentMapping(objectID, contentID, primary->id());
         }
     }
+    // Only now, because each resource took its instances from the content that it left.
+    for (DWFContent* content : std::vector(merged.begin(), merged.end()))
+        if (target.holds(content)) target.removeContent(content->id(), {}, true);
 }
 
 void DWFPackageWriter::restoreMergedContents() {

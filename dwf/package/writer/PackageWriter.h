@@ -55,7 +55,8 @@ public:
     virtual bool setOptionFlag(bool flag) { return m_optionFlag = !flag; }
 
     // Takes the interface; without one the section's own is used. A section that was read and has not read its
-    // descriptor does so now. Sheets are numbered in the order in which they are added.
+    // descriptor does so now: edits stay, but its resources are replaced by those of the descriptor, so find them anew.
+    // Sheets are numbered in the order in which they are added.
     virtual void addSection(DWFSection* section, DWFInterface* interface = nullptr);
     // A second one of the ePlot or the eModel kind is a DWFUnexpectedException.
     virtual void addGlobalSection(DWFGlobalSection* section);
@@ -64,7 +65,8 @@ public:
 
     virtual void attachContentManager(DWFContentManager* manager, bool takeOwnership);
     virtual DWFContentManager* getContentManager();
-    // Contents of other packages travel only with the sections that are added after this call.
+    // Contents of other packages travel only with the sections that are added after this call. write() refuses a
+    // section whose content has stayed behind.
     virtual void requestContentMerge(int mode);
     // Gives gathered contents back to the managers they came from. Otherwise they die with the writer.
     virtual void restoreMergedContents();
@@ -102,6 +104,10 @@ protected:
     static void readStoredDescriptor(DWFSection& section);
     // The folder of a section is its name, so it cannot be written without one.
     void ensureName(DWFSection& section);
+    // Notes a section that write() must not go without.
+    void watch(DWFSection& section);
+    // DWFUnexpectedException when one of those has been deleted.
+    void requireWatchedSections() const;
     // From then on they are the manifest's.
     DWFPackageContentPresentations& handPresentationsToManifest();
 
@@ -123,6 +129,8 @@ private:
     void mergeIntoPrimaryContent(DWFContentManager& target);
 
     DWFUUID m_uuid;
+    DWFString m_deletedSection;  // as messages name it
+    DWFHeldList<DWFSection, DWFString> m_watched{[this](DWFSection*, DWFString& name) { m_deletedSection = name; }};
     double m_nextPlotOrder = 1;
     std::set<DWFString> m_uniqueGlobalTypes;
     bool m_optionFlag = false;

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "dwf/package/SectionKinds.h"
+#include "dwf/package/writer/Checks.h"
 #include "dwf/package/writer/ProtectedSection.h"
 
 namespace DWFPackaging {
@@ -105,10 +107,17 @@ void DWFXPartTree::_addResourcePartsByRole(const DWFString& role, DWFXDWFSection
 }
 
 void DWFXPartTree::_addResourcePart(DWFResource& resource, DWFXDWFSection& sectionPart, DWFXFixedPage* page) {
+    const bool isDrawn = page && (DWFXFixedPage::IsGraphic(resource) || DWFXFixedPage::IsRaster(resource));
+    // The page would find that out only when half of the archive is written.
+    if (isDrawn && !dynamic_cast<DWFEPlotSection*>(page->section()))
+        throw DWFInvalidTypeException(u"Only a sheet has a paper to place page graphics on [" +
+                                      nameInMessages(*page->section(), resource) + u"]");
+
     if (page && DWFXFixedPage::IsGraphic(resource)) {
         auto* graphic = dynamic_cast<DWFGraphicResource*>(&resource);
         if (!graphic)
-            throw DWFUnexpectedException(u"A resource with a graphics2D or related role should be a GraphicResource");
+            throw DWFUnexpectedException(u"A resource with a graphics2D or related role should be a GraphicResource [" +
+                                         nameInMessages(*sectionPart.section(), resource) + u"]");
         page->addGraphicResource(graphic);
         m_parts[&resource] = page;
         return;
@@ -133,18 +142,23 @@ DWFXResourcePart* DWFXPartTree::carry(DWFResource& resource, DWFXDWFSection& sec
 }
 
 void DWFXPartTree::_addSectionRelationships(DWFSection& section) {
-    for (const DWFResource* resource : DWFXProtectedSection::Unwrap(section).getResourcesByRole())
-        if (!isDescriptor(*resource) && resource->mime() != DWFXXML::kFixedPageMIME) _addRelationships(*resource);
+    DWFSection& inner = DWFXProtectedSection::Unwrap(section);
+    for (const DWFResource* resource : inner.getResourcesByRole())
+        if (!isDescriptor(*resource) && resource->mime() != DWFXXML::kFixedPageMIME)
+            _addRelationships(inner, *resource);
 }
 
-void DWFXPartTree::_addRelationships(const DWFResource& resource) {
+void DWFXPartTree::_addRelationships(const DWFSection& section, const DWFResource& resource) {
     OPCPart* source = partOf(&resource);
     for (const DWFResourceRelationship* relationship : resource.relationships()) {
-        const auto target = m_resourcesByID.find(relationship->resourceID());
-        if (target == m_resourcesByID.end())
+        const auto first = m_resourcesByID.find(relationship->resourceID());
+        if (first == m_resourcesByID.end())
             throw DWFUnexpectedException(
-                u"A relationship resource ID could not be mapped to its corresponding resource");
-        source->addRelationship(partOf(target->second), relationship->type());
+                u"A relationship resource ID could not be mapped to its corresponding resource [" +
+                nameInMessages(section, resource) + u"]");
+        // Sections from different packages may use the same ids.
+        const DWFResource* near = section.findResourceByObjectID(first->first);
+        source->addRelationship(partOf(near ? near : first->second), relationship->type());
     }
 }
 

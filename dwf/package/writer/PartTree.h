@@ -40,7 +40,7 @@ private:
     DWFXFixedPage* _createFixedPage(DWFSection& section);
     void _addResourcePartsByRole(const DWFString& role, DWFXDWFSection& sectionPart, DWFXFixedPage* page);
     void _addResourcePart(DWFResource& resource, DWFXDWFSection& sectionPart, DWFXFixedPage* page);
-    void _addRelationships(const DWFResource& resource);
+    void _addRelationships(const DWFSection& section, const DWFResource& resource);
 
     DWFString m_password;
     DWFXPackage m_package;

@@ -1,0 +1,163 @@
+#include "dwf/package/writer/Checks.h"
+
+#include <map>
+#include <set>
+
+#include "dwf/opc/Part.h"
+#include "dwf/package/DocumentResources.h"
+#include "dwf/package/content/ContentManager.h"
+
+namespace DWFPackaging {
+
+namespace {
+
+namespace Role = DWFXML::Role;
+
+[[noreturn]] void refuse(const DWFString& problem, const DWFString& part) {
+    throw DWFUnexpectedException(problem + u" [" + part + u"]", "DWFPackaging::DWFXPackageWriter::write");
+}
+
+// Whatever goes wrong in `check` is told with the name of the part.
+template <class Check>
+void checking(const DWFString& part, Check&& check) {
+    try {
+        check();
+    } catch (const DWFException& failure) {
+        refuse(failure.message(), part);
+    }
+}
+
+void requireWellFormed(DWFInputStream& document) {
+    struct Ignoring : DWFXMLCallback {
+        void notifyStartElement(const char*, const char**) override {}
+    } callback;
+    parseInto(callback, document);
+}
+
+// REQUIRES: no stream is attached, which this would use up.
+std::unique_ptr<DWFInputStream> openBytes(DWFResource& resource) {
+    std::unique_ptr<DWFInputStream> bytes = resource.getInputStream();
+    // Behind a spent stream a package may still have the bytes that it was to replace.
+    if (!bytes || resource.isStreamSpent()) throw DWFDoesNotExistException(u"The resource has no bytes");
+    return bytes;
+}
+
+// One content of the package, as the reader of instance documents that keeps nothing.
+class InstanceChecker : public DWFContentResourceReader {
+public:
+    explicit InstanceChecker(DWFContent& content) : m_content(content) {
+        content.load();
+        m_renderables = content.renderableIDs();
+    }
+
+    void check(DWFResource& resource) {
+        bind(resource);
+        if (!resource.attachedStream()) return parseResource(resource.objectID(), *openBytes(resource));
+
+        std::string bytes = readAll(*resource.getInputStream());
+        resource.setInputStream(new DWFBufferInputStream(std::string(bytes)));
+        DWFBufferInputStream document(std::move(bytes));
+        parseResource(resource.objectID(), document);
+    }
+
+    DWFInstance* provideInstance(DWFInstance* instance, const DWFString& renderableID, const DWFString&) override {
+        const std::unique_ptr<DWFInstance> dropped(instance);
+        if (!m_renderables.contains(renderableID))
+            throw DWFUnexpectedException(u"The content lacks the renderable element \"" + renderableID + u"\"");
+        return nullptr;
+    }
+
+private:
+    void bind(DWFResource& resource) {
+        auto* const bound = dynamic_cast<DWFSectionContentResource*>(&resource);
+        if (!bound) return refreshInstances(resource, m_content);
+        if (bound->content() && bound->content() != &m_content && bound->content()->id() == m_content.id())
+            refuseSecondContent(m_content.id());
+        // Its mapping may name a content that its section could not find at the time.
+        bound->moveTo(m_content);
+    }
+
+    DWFContent& m_content;
+    std::set<DWFString> m_renderables;
+};
+
+// By the ids that the contents have now, which are those that are written.
+using Contents = std::map<DWFString, InstanceChecker>;
+
+Contents contentsOf(const DWFManifest& manifest) {
+    Contents contents;
+    if (!manifest.getContentManager()) return contents;
+    for (DWFContent* content : manifest.getContentManager()->getContents()) {
+        if (contents.contains(content->id())) refuseSecondContent(content->id());
+        checking(content->getHRef(), [&] { contents.try_emplace(content->id(), *content); });
+    }
+    return contents;
+}
+
+void checkDefinition(DWFResource& resource, Contents& contents) {
+    const DWFString id = resource.contentIDs().empty() ? DWFString() : resource.contentIDs().front();
+    const auto content = contents.find(id);
+    if (content == contents.end())
+        throw DWFUnexpectedException(u"The content \"" + id + u"\" is not in the package; see requestContentMerge()");
+    content->second.check(resource);
+}
+
+void checkBytes(DWFResource& resource) {
+    const std::unique_ptr<DWFInputStream> bytes = openBytes(resource);
+    const auto* const presentations = dynamic_cast<DWFContentPresentationResource*>(&resource);
+    if (presentations && presentations->hasHeldPresentations()) requireWellFormed(*bytes);
+}
+
+}  // namespace
+
+DWFString nameInMessages(const DWFSection& section) { return section.name() + u" \"" + section.title() + u"\""; }
+
+DWFString nameInMessages(const DWFSection& section, const DWFResource& resource) {
+    const DWFString& name = resource.title().empty() ? resource.href() : resource.title();
+    return nameInMessages(section) + u", " + resource.role() + u" \"" + name + u"\"";
+}
+
+void refuseSecondContent(const DWFString& id) { refuse(u"Two contents have the same id", id); }
+
+void requireOwnStreams(std::span<DWFSection* const> sections) {
+    std::map<const DWFInputStream*, const DWFResource*> owners;
+    DWFString culprit;
+    for (DWFSection* section : sections) {
+        for (DWFResource* resource : section->resources()) {
+            if (!resource->attachedStream()) continue;
+            const auto [owner, isFirst] = owners.try_emplace(resource->attachedStream(), resource);
+            if (isFirst) continue;
+            if (owner->second != resource) (void)resource->DWFResource::getInputStream().release();
+            culprit = nameInMessages(*section, *resource);
+        }
+    }
+    if (!culprit.empty()) refuse(u"Two parts share a stream, which can be read only once", culprit);
+}
+
+void requireDistinctDefinitions(std::span<DWFSection* const> sections) {
+    std::set<DWFString> ids;
+    for (DWFSection* section : sections)
+        for (const DWFResource* resource : section->findResourcesByRole(Role::ContentDefinition))
+            if (!ids.insert(resource->objectID()).second)
+                refuse(u"Two content definitions have the same object id", nameInMessages(*section, *resource));
+}
+
+void requireContents(const DWFManifest& manifest, std::span<DWFSection* const> sections) {
+    Contents contents = contentsOf(manifest);
+    for (DWFSection* section : sections)
+        for (DWFResource* resource : section->findResourcesByRole(Role::ContentDefinition))
+            checking(nameInMessages(*section, *resource), [&] { checkDefinition(*resource, contents); });
+}
+
+void requireBytes(std::span<DWFSection* const> sections) {
+    for (DWFSection* section : sections)
+        for (DWFResource* resource : section->resources())
+            if (resource->role() != Role::Descriptor && !resource->attachedStream())
+                checking(nameInMessages(*section, *resource), [&] { checkBytes(*resource); });
+}
+
+void requireReadable(OPCXMLPart& part) {
+    checking(part.name(), [&] { requireWellFormed(*part.getInputStream()); });
+}
+
+}  // namespace DWFPackaging
