@@ -67,6 +67,7 @@ ObjectRecord NewRecord(const Drawing& drawing, int32_t type, std::span<Point3> p
 }
 
 int Add(LoadContext& context, const ObjectRecord& record, ObjectHandle& object) {
+    FLT_TRY(context.allowance.check(context.vector));
     return Vectiq_AddObject(context.vector, &context.layers.current, record.type, &record, &object);
 }
 
@@ -83,11 +84,16 @@ bool FillLinkRecord(LinkRecord& link, std::u16string_view address) {
 }
 
 int AttachCurrentLink(LoadContext& context, ObjectHandle object) {
+    if (!context.url) return FLT_SUCCESS;
+    if (context.linked) return Vectiq_ShareLink(context.vector, object, context.linked);
     LinkRecord link;
-    if (!context.url || !FillLinkRecord(link, context.url->address().units())) return FLT_SUCCESS;
+    if (!FillLinkRecord(link, context.url->address().units())) return FLT_SUCCESS;
     FLT_TRY(Vectiq_AttachLink(context.vector, object, &link));
     const char16_t* name = context.url->friendly_name().unicode();
-    return Vectiq_SetLinkName(context.vector, object, name ? name : link.address);
+    FLT_TRY(Vectiq_SetLinkName(context.vector, object, name ? name : link.address));
+    context.allowance.spendEffort(limits::kLinkEffort);
+    context.linked = object;
+    return FLT_SUCCESS;
 }
 
 // ---- Lines and polygons ----
@@ -102,12 +108,14 @@ int AddLines(LoadContext& context, const ObjectRecord& record, bool withLink = t
 int OnW2dPolyline(const WT_Polyline& line, const Drawing& drawing) {
     const int32_t count = line.count();
     if (count < 1) return FLT_SUCCESS;
+    FLT_TRY(drawing.context.allowance.admitPoints(drawing.context.vector, count));
     const int32_t type = count == 1 ? VECTIQ_POINT : count == 2 ? VECTIQ_LINE : VECTIQ_POLYLINE;
     return AddLines(drawing.context, NewRecord(drawing, type, CopyW2dPoints(drawing.context, line.points())));
 }
 
 int OnW2dPolygon(const WT_Polygon& polygon, const Drawing& drawing) {
     if (polygon.count() < 2) return FLT_SUCCESS;
+    FLT_TRY(drawing.context.allowance.admitPoints(drawing.context.vector, polygon.count()));
     ObjectRecord record = NewRecord(drawing, VECTIQ_POLYGON, CopyW2dPoints(drawing.context, polygon.points()));
     FillBrush(record);
     record.fillRule = VECTIQ_FILL_ALTERNATE;
@@ -116,6 +124,7 @@ int OnW2dPolygon(const WT_Polygon& polygon, const Drawing& drawing) {
 
 int OnW2dPolytriangle(const WT_Polytriangle& strip, const Drawing& drawing) {
     if (strip.count() < 3) return FLT_SUCCESS;
+    FLT_TRY(drawing.context.allowance.admitPoints(drawing.context.vector, strip.count()));
     ObjectRecord triangle = NewRecord(drawing, VECTIQ_POLYGON, CopyW2dPoints(drawing.context, strip.points()).first(3));
     FillBrush(triangle);
     for (int32_t left = strip.count() - 2; left > 0; --left, ++triangle.points) {
@@ -142,6 +151,7 @@ Arc NormaliseArcAngles(double start, double end) {
 int AddEllipse(const WT_Ellipse& ellipse, const Drawing& drawing, bool filled) {
     const Arc arc = NormaliseArcAngles(Degrees(ellipse.start()), Degrees(ellipse.end()));
     const bool round = ellipse.major() == ellipse.minor();
+    drawing.context.allowance.spendEffort(round ? limits::kCircleEffort : limits::kEllipseEffort);
     const int32_t wholeType = round ? VECTIQ_CIRCLE : VECTIQ_ELLIPSE;
     const int32_t partType = !round ? VECTIQ_ELLIPTICAL_ARC : filled ? VECTIQ_CHORD : VECTIQ_ARC;
 
@@ -207,6 +217,9 @@ double TextAngle(const WT_Text& text, const FontRecord& font) {
 
 int OnW2dText(const WT_Text& text, const Drawing& drawing) {
     if (text.string().empty()) return FLT_SUCCESS;
+    Allowance& allowance = drawing.context.allowance;
+    allowance.spendEffort(text.string().length());
+    FLT_TRY(allowance.check(drawing.context.vector));
     const std::u16string characters = WideText(text.string());
     Point3 position = PointOf(text.position());
     ObjectRecord record = NewRecord(drawing, VECTIQ_TEXT, {&position, 1});
@@ -214,6 +227,7 @@ int OnW2dText(const WT_Text& text, const Drawing& drawing) {
     record.text = characters.c_str();
     record.alignment = AlignmentOf(drawing.rendition.text_halign());
     if (SetupTextFont(record.font, drawing.rendition.font())) record.alignment |= VECTIQ_ALIGN_COMPRESSED;
+    if (!allowance.admitFace(record.font)) unicode::set_field(record.font.faceName, u"");
     record.textHeight = record.font.height;
     const double angle = TextAngle(text, record.font);
     record.font.escapement = 0;
@@ -228,9 +242,11 @@ int OnW2dText(const WT_Text& text, const Drawing& drawing) {
 // ---- Images ----
 
 int OnW2dImage(const WT_Image& image, const Drawing& drawing) {
-    if (!drawing.decodeImage) return FLT_SUCCESS;
+    Allowance& allowance = drawing.context.allowance;
+    if (!drawing.decodeImage || !allowance.mayDecodeImage(drawing.context.vector)) return FLT_SUCCESS;
     Bitmap bitmap;
     FLT_TRY(drawing.decodeImage(image.data(), &bitmap, sizeof(BitmapRecord), 24, 1, image.data_size(), 0, 0));
+    if (!allowance.admitImage(drawing.context.vector, bitmap)) return FLT_SUCCESS;
     Point3 corners[] = {PointOf(image.min_corner()), PointOf(image.max_corner())};
     ObjectRecord record = NewRecord(drawing, VECTIQ_IMAGE, corners);
     record.bitmap = &bitmap;
@@ -281,6 +297,7 @@ int OnW2dLayer(const WT_Layer& layer, const Drawing& drawing) {
 int OnW2dUrl(const WT_URL& url, const Drawing& drawing) {
     const auto links = url.url_list().items();
     drawing.context.url = links.empty() ? std::nullopt : std::optional(links.back());
+    drawing.context.linked = nullptr;
     return FLT_SUCCESS;
 }
 

@@ -7,14 +7,15 @@
 namespace dwffilter {
 namespace {
 
-// A matrix, and then a turn about the point to which it moves the origin. Radii, heights and angles can follow a
-// turn, but not the numbers of a matrix that holds one.
+// A matrix that may mirror the y axis, and then a turn about the point to which it moves the origin. Radii, heights and
+// angles can follow these two, but not the numbers of a matrix that holds a turn.
 struct Placement {
     PageTransform matrix;
     double degrees = 0;
+    bool mirrors = false;
 
-    double scaleX() const { return matrix[0]; }
-    double scaleY() const { return matrix[5]; }
+    double scaleX() const { return std::abs(matrix[0]); }
+    double scaleY() const { return std::abs(matrix[5]); }
     Point3 origin() const { return {matrix[12], matrix[13], 0, 0}; }
 };
 
@@ -33,13 +34,32 @@ Placement FitInto(const WT_Plot_Info& plot, const Point3& minimum, const Point3&
 Placement SplitOffTurn(PageTransform m) {
     constexpr double kTolerance = 1e-9;
     const double scaleX = std::hypot(m[0], m[1]), scaleY = std::hypot(m[4], m[5]);
-    const double radians = std::atan2(m[1], m[0]);
-    const bool turnsAndScales = m[0] * m[5] - m[1] * m[4] > (1 - kTolerance) * scaleX * scaleY;
-    if (!turnsAndScales || std::abs(radians) < kTolerance) return {m};
+    const double radians = std::atan2(m[1], m[0]), determinant = m[0] * m[5] - m[1] * m[4];
+    const bool turns = determinant > (1 - kTolerance) * scaleX * scaleY && std::abs(radians) >= kTolerance;
+    if (!turns && !(determinant < 0)) return {m};
+    m[4] = (m[0] * m[4] + m[1] * m[5]) / scaleX;
+    m[5] = determinant / scaleX;
     m[0] = scaleX;
-    m[5] = scaleY;
-    m[1] = m[4] = 0;
-    return {m, radians * 180 / std::numbers::pi};
+    m[1] = 0;
+    return {m, radians * 180 / std::numbers::pi, determinant < 0};
+}
+
+double WithinTurn(double degrees) { return degrees - 360 * std::floor(degrees / 360); }
+
+// A text goes where its mirror image would be, but stays readable: it hangs below its baseline, or, where it would end
+// up on its head, runs the other way.
+void MirrorText(ObjectRecord& text, double turn) {
+    constexpr double kLetterHeight = 0.62;  // of the cell, in the usual faces
+    double angle = -text.font.escapement / 10.0;
+    if (const double shown = WithinTurn(angle + turn); shown > 90 && shown <= 270) {
+        angle += 180;
+        if (!(text.alignment & VECTIQ_ALIGN_CENTER)) text.alignment ^= VECTIQ_ALIGN_RIGHT;
+    } else {
+        const double drop = std::abs(text.textHeight) * kLetterHeight, radians = angle * std::numbers::pi / 180;
+        text.points[0].x += drop * std::sin(radians);
+        text.points[0].y -= drop * std::cos(radians);
+    }
+    text.font.escapement = w2d::trunc_i32(WithinTurn(angle) * 10 + 0.5);
 }
 
 void ScaleRecord(ObjectRecord& record, const Placement& placement) {
@@ -52,24 +72,34 @@ void ScaleRecord(ObjectRecord& record, const Placement& placement) {
     record.radiusY *= placement.scaleY();
     record.textWidth *= placement.scaleX();
     record.textHeight *= placement.scaleY();
+    if (placement.mirrors) {
+        record.startAngle = WithinTurn(-record.startAngle - record.sweepAngle);
+        if (record.type == VECTIQ_TEXT) MirrorText(record, placement.degrees);
+    }
 
     Pen& pen = record.pen;
-    pen.realWidth *= std::abs(placement.scaleX());
+    pen.realWidth *= placement.scaleX();
     if (pen.width > 1 || pen.widthY > 1) {
         pen.width = w2d::trunc_i32(pen.width * placement.scaleX());
         pen.widthY = w2d::trunc_i32(pen.widthY * placement.scaleY());
     }
 }
 
+struct ScalePass {
+    Placement placement;
+    const Allowance& allowance;
+};
+
 int ScaleObject(Vector* vector, ObjectHandle object, void* user) {
-    const auto& placement = *static_cast<const Placement*>(user);
+    const auto& [placement, allowance] = *static_cast<const ScalePass*>(user);
     ObjectData record(vector, object);
     FLT_TRY(record.result);
     ScaleRecord(record, placement);
     FLT_TRY(Vectiq_SetObjectData(vector, object, record.type, &record));
     if (placement.degrees == 0) return FLT_SUCCESS;
     const Point3 angles{0, 0, placement.degrees, 0}, center = placement.origin();
-    return Vectiq_RotateObject(vector, &angles, object, &center, 0);
+    FLT_TRY(Vectiq_RotateObject(vector, &angles, object, &center, 0));
+    return allowance.check(vector);  // an ellipse has become a path
 }
 
 int32_t UnitsCode(int32_t plotUnits) {
@@ -79,11 +109,13 @@ int32_t UnitsCode(int32_t plotUnits) {
 }  // namespace
 
 int ComputeDrawingScale(const WT_Plot_Info& plot, LoadContext& context) {
+    FLT_TRY(context.allowance.check(context.vector));
     Point3 minimum{}, maximum{};
     Vectiq_GetExtents(context.vector, &minimum, &maximum);
-    Placement placement =
+    const Placement placement =
         context.pageTransform ? SplitOffTurn(*context.pageTransform) : FitInto(plot, minimum, maximum);
-    FLT_TRY(Vectiq_EnumObjects(context.vector, ScaleObject, &placement, 0));
+    ScalePass pass{placement, context.allowance};
+    FLT_TRY(Vectiq_EnumObjects(context.vector, ScaleObject, &pass, 0));
 
     context.unitsCode = UnitsCode(plot.units);
     const UnitsRecord units{sizeof units, context.unitsCode};
@@ -91,9 +123,9 @@ int ComputeDrawingScale(const WT_Plot_Info& plot, LoadContext& context) {
 
     // The extents begin at the corner of the printable area, wherever a page's transform puts the drawing.
     minimum = {plot.lower_left.x, plot.lower_left.y, 0, 0};
-    maximum = {maximum.x * placement.scaleX() + placement.origin().x,
-               maximum.y * placement.scaleY() + placement.origin().y, 0, 0};
-    PutExtents(context.vector, &minimum, placement.degrees == 0 ? &maximum : nullptr);
+    maximum = {maximum.x * placement.matrix[0] + placement.origin().x,
+               maximum.y * placement.matrix[5] + placement.origin().y, 0, 0};
+    PutExtents(context.vector, &minimum, placement.degrees == 0 && !placement.mirrors ? &maximum : nullptr);
     return FLT_SUCCESS;
 }
 

@@ -67,13 +67,13 @@ int WriteStream(Vector& vector, KernelFile& output) {
 
 int WriteDwfFile(const Vector* drawing, const char16_t* fileName) {
     // The extents have to be those of the objects, and the caller's are not ours to change.
-    const OwnedVector copy = NewVector();
-    FLT_TRY(Vectiq_CopyVector(copy.get(), drawing, 0));
-    PutExtents(copy.get(), nullptr, nullptr);
+    // The objects are only read, so a copy of the record will do.
+    Vector measured = *drawing;
+    FLT_TRY(Vectiq_MeasureObjects(drawing, &measured.minimum, &measured.maximum));
 
     KernelFile output;
     if (!output.create(fileName)) return FLT_OPEN_FAILED;
-    int status = WriteStream(*copy, output);
+    int status = WriteStream(measured, output);
     KeepFirstFailure(status, output.close());
     return status;
 }

@@ -1,15 +1,27 @@
 #include "Common/LoadContext.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "Common/limits.h"
+#include "platform/text/unicode.h"
 
 namespace dwffilter {
+namespace {
+
+uint64_t SizeOf(std::u16string_view plainFile) {
+    std::error_code failure;
+    const uint64_t size = std::filesystem::file_size(unicode::to_utf8(plainFile), failure);
+    return failure ? 0 : size;
+}
+
+}  // namespace
 
 int LoadContext::open(int32_t pageNumber) {
     if (kind == FileKind::Dwf6 || kind == FileKind::Dwfx) {
         FLT_TRY(tempCopy.PrepareInputCopy(fileName));
         io.SwapInIoDefaults();
+        allowance.earn(SizeOf(fileName));
     }
     if (fileName.size() > limits::kFileNameChars || !file.openForReading(fileName.c_str())) return FLT_OPEN_FAILED;
     if (kind != FileKind::Dwf6) return FLT_SUCCESS;

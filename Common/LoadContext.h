@@ -7,6 +7,7 @@
 #include <string>
 #include <unordered_map>
 
+#include "Common/Allowance.h"
 #include "Common/PageTable.h"
 #include "Common/Redirection.h"
 #include "Common/Sniff.h"
@@ -52,9 +53,11 @@ struct LoadContext {
     int status = FLT_SUCCESS;  // else what stopped the drawing
     bool drawn = false;        // a line or polygon has been added
     int32_t unitsCode = -1;
+    Allowance allowance;
     ReusedBuffer<Point3> points;
     LayerTable layers;
     std::optional<WT_URL_Item> url;
+    ObjectHandle linked = nullptr;  // an object that has that link, once there is one
     int32_t penStyle = VECTIQ_PEN_SOLID;
     int32_t penWeight = 1;
 

@@ -7,6 +7,7 @@
 
 #include "Common/LineStyles.h"
 #include "Common/Results.h"
+#include "Common/limits.h"
 #include "dwf/duzizu/drawables/ellipse.h"
 #include "dwf/duzizu/drawables/polyline.h"
 #include "dwf/duzizu/drawables/text.h"
@@ -132,6 +133,7 @@ WT_Result SaveContext::SaveRecord(const ObjectRecord& r) {
 // ---- Attributes ----
 
 int32_t SaveContext::NearestDefaultColorIndex(RastiqColor color) {
+    if (m_colorIndexes.size() > limits::kRememberedColors) m_colorIndexes.clear();
     const auto [entry, isNew] = m_colorIndexes.try_emplace(color);
     if (isNew) entry->second = Rastiq_NearestPaletteIndex(m_palette.get(), color);
     return entry->second;
@@ -241,7 +243,8 @@ WT_Result SaveContext::SavePath(const Outline& outline, const Pen& pen) {
                 break;
         }
     }
-    return WT_Result::Success;
+    // Else the file would join path after path into one line, and hold it all.
+    return m_file.flush_deferred_drawable();
 }
 
 WT_Result SaveContext::SaveObjectOutline(const ObjectRecord& record) {
@@ -262,9 +265,10 @@ WT_Result SaveContext::SaveText(const ObjectRecord& record) {
     SetSaveColor(record.pen.color);
     WT_Rendition& wanted = m_file.wanted_rendition();
     const WT_Font& before = wanted.font();
-    wanted.font() = WT_Font(unicode::field_text(font.faceName), font.weight >= VECTIQ_WEIGHT_BOLD, font.italic,
-                            font.underline, font.charSet, 0, 0, Length(record.textHeight), rotation,
-                            before.width_scale().value(), before.spacing().value(), before.oblique().value(), 0);
+    wanted.font() =
+        WT_Font(unicode::field_text(font.faceName), font.weight >= VECTIQ_WEIGHT_BOLD, font.italic, font.underline,
+                font.charSet, font.pitchAndFamily & 0x0F, font.pitchAndFamily & 0xF0, Length(record.textHeight),
+                rotation, before.width_scale().value(), before.spacing().value(), before.oblique().value(), 0);
     wanted.text_halign().set(HorizontalAlignment(record.alignment));
     return Write(m_factory.Create_Text(Position(record.points[0]), record.text));
 }

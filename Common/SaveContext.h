@@ -3,7 +3,7 @@
 // Writes the layers and objects of a vector as W2D objects. It makes them with a factory and serializes them into a
 // file, and knows nothing else of either, so it serves any pair of the two.
 
-#include <unordered_map>
+#include <map>
 
 #include "Common/Kernel.h"
 #include "dwf/duzizu/class_factory.h"
@@ -61,7 +61,7 @@ private:
     WT_Class_Factory& m_factory;
     const WT_Color_Map m_colors;
     const std::unique_ptr<RastiqPalette, void (*)(RastiqPalette*)> m_palette;
-    std::unordered_map<RastiqColor, int32_t> m_colorIndexes;
+    std::map<RastiqColor, int32_t> m_colorIndexes;
     ReusedBuffer<WT_Logical_Point> m_points;
 };
 

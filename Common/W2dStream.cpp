@@ -10,6 +10,7 @@ WT_Result W2dStreamRead(WT_File& file, size_t wanted, size_t& count, void* buffe
     LoadContext* context = ContextOf(file);
     if (!context) return WT_Result::Internal_Error;
     count = context->pageStream ? context->pageStream->read(buffer, wanted) : context->file.read(buffer, wanted);
+    if (!context->pageStream) context->allowance.earn(count);
     return count > 0 ? WT_Result::Success : WT_Result::Read_Failed;
 }
 

@@ -1,7 +1,8 @@
-// make_drawing lines|triangles|texts|wide COUNT STEM [REACH]
+// make_drawing lines|triangles|texts|chinese|wide COUNT STEM [REACH]
 //
 // Writes one random drawing of COUNT objects three times: STEM.ascii.w2d, STEM.binary.w2d, and STEM.pdf, whose page
 // is 640 x 480 points. Neighbouring points of an object lie up to REACH pixels apart in each direction.
+// Chinese labels are left out of the PDF.
 
 #include <algorithm>
 #include <cstdint>
@@ -53,6 +54,15 @@ public:
         addBinary(at);
         m_binary += "'" + text + "'";
         m_page += format("BT /F %d Tf %d %d Td (%s) Tj ET\n", kTextEm, at.x, at.y, text.c_str());
+    }
+
+    void addWideText(Point at, const std::u16string& text) {
+        std::string digits;
+        for (const char16_t unit : text) digits += format("%04X", unit);
+        m_ascii += format("\n(Text %d,%d \"%s\")", at.x, at.y, digits.c_str());
+        m_binary += 'x';
+        addBinary(at);
+        m_binary += '"' + digits + '"';
     }
 
     bool save(const std::string& stem) const {
@@ -117,12 +127,22 @@ std::vector<Point> wander(size_t count, int reach) {
     return points;
 }
 
+Point placeOfText() { return {between(0, kWidth - kTextRoom), between(0, kHeight - kTextCell)}; }
+
+// As long as "Room 123", out of a thousand ideographs.
+std::u16string chineseLabel(int number) {
+    std::u16string label;
+    while (label.size() < 4) label += static_cast<char16_t>(0x4E00 + 20 * between(0, 999));
+    for (const char c : format(" %d", number)) label += c;
+    return label;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
     const std::string kind = argc > 3 ? argv[1] : "";
-    if (kind != "lines" && kind != "triangles" && kind != "texts" && kind != "wide") {
-        std::fputs("usage: make_drawing lines|triangles|texts|wide COUNT STEM [REACH]\n", stderr);
+    if (kind != "lines" && kind != "triangles" && kind != "texts" && kind != "chinese" && kind != "wide") {
+        std::fputs("usage: make_drawing lines|triangles|texts|chinese|wide COUNT STEM [REACH]\n", stderr);
         return 2;
     }
     const int count = std::atoi(argv[2]), reach = std::clamp(argc > 4 ? std::atoi(argv[4]) : 10, 0, 640) * kPixel;
@@ -134,7 +154,9 @@ int main(int argc, char** argv) {
         if (kind == "triangles") {
             drawing.addTriangle(wander(3, reach));
         } else if (kind == "texts") {
-            drawing.addText({between(0, kWidth - kTextRoom), between(0, kHeight - kTextCell)}, format("Room %d", i));
+            drawing.addText(placeOfText(), format("Room %d", i));
+        } else if (kind == "chinese") {
+            drawing.addWideText(placeOfText(), chineseLabel(i));
         } else {
             drawing.addPolyline(wander(5, reach));
         }

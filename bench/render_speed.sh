@@ -54,11 +54,17 @@ grow() {
 }
 
 echo "dwfhost render / mutool draw"
-compare "200,000 polylines of 5 points" 0.25 lines 200000 10
+compare "200,000 polylines of 5 points" 0.07 lines 200000 10
 compare "the same with pieces up to 60 pixels long" 0.25 lines 200000 60
-compare "200,000 filled triangles" 1 triangles 200000 10
-compare "20,000 texts" 1 texts 20000 0
-compare "50,000 polylines 4 pixels wide" 1 wide 50000 20
+compare "200,000 filled triangles" 0.3 triangles 200000 10
+compare "20,000 texts" 0.4 texts 20000 0
+compare "50,000 polylines 4 pixels wide" 0.2 wide 50000 20
+
+echo "Chinese / Latin"
+for kind in chinese texts; do "$build/bench/make_drawing" $kind 20000 "$work/$kind"; done
+chinese=$(measure "$dwfhost" render "$work/chinese.binary.w2d" "$work/ours.png" --size 640x480)
+latin=$(measure "$dwfhost" render "$work/texts.binary.w2d" "$work/ours.png" --size 640x480)
+report "20,000 labels" "${chinese% *}" "${latin% *}" 2
 
 echo "10 million points / 1 million"
 "$build/bench/make_drawing" lines 200000 "$work/small"

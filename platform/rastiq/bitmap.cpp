@@ -6,6 +6,7 @@
 #include <span>
 #include <vector>
 
+#include "platform/rastiq/block.h"
 #include "platform/rastiq/guarded.h"
 #include "platform/rastiq/limits.h"
 #include "platform/rastiq/palette.h"
@@ -136,7 +137,8 @@ int Rastiq_AllocBitmapData(BitmapRecord* bitmap, int) {
     if (!bitmap || bitmap->data) return RASTIQ_BAD_ARGUMENT;
     if (const int result = checkShape(*bitmap); result != RASTIQ_SUCCESS) return result;
     bitmap->bytesPerLine = static_cast<int32_t>(lineLength(*bitmap));
-    bitmap->data = static_cast<uint8_t*>(std::calloc(bitmap->height, bitmap->bytesPerLine));
+    bitmap->data = static_cast<uint8_t*>(allocateBlock(size_t(bitmap->height) * bitmap->bytesPerLine));
+    Rastiq_FillBitmap(bitmap, 0);
     return bitmap->data ? RASTIQ_SUCCESS : RASTIQ_NO_MEMORY;
 }
 

@@ -62,6 +62,13 @@ int openForReading(const char* path) {
     return -1;
 }
 
+int create(const char* path) {
+    // With a pipe open for reading too, we would neither wait for its real reader nor learn that it has left.
+    struct stat status;
+    const bool isPipe = stat(path, &status) == 0 && S_ISFIFO(status.st_mode);
+    return open(path, (isPipe ? O_WRONLY : O_RDWR) | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+}
+
 std::string temporaryFolder() {
     for (const char* variable : {"TMP", "TMPDIR"}) {
         if (const char* folder = std::getenv(variable); folder && *folder) return folder;
@@ -75,8 +82,7 @@ int Rastiq_DefaultFileIo1(const char16_t* name, int flags, int, void*) {
     if (!name || (flags != RASTIQ_OPEN_READ && flags != RASTIQ_OPEN_CREATE)) return -1;
     const auto openPlain = [&] {
         const std::string path = unicode::to_utf8(name);
-        if (flags == RASTIQ_OPEN_READ) return openForReading(path.c_str());
-        return open(path.c_str(), O_RDWR | O_CREAT | O_TRUNC | O_CLOEXEC, 0666);
+        return flags == RASTIQ_OPEN_READ ? openForReading(path.c_str()) : create(path.c_str());
     };
     return guarded(openPlain, -1);
 }

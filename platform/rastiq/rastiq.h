@@ -59,7 +59,7 @@ RASTIQ_API void Rastiq_NoteDelete(int kind, const void* pointer, int line, const
 
 enum {
     RASTIQ_OPEN_READ = 0x8000,    // flags: an existing file (no folder, no pipe), for reading
-    RASTIQ_OPEN_CREATE = 0x4302,  // flags: create or empty the file, for reading and writing
+    RASTIQ_OPEN_CREATE = 0x4302,  // flags: create or empty the file, for reading and writing; a pipe waits for a reader
     RASTIQ_MODE_READ = 0x100,     // the modes that go with them
     RASTIQ_MODE_WRITE = 0x80,
     RASTIQ_NO_FILE = -1,

@@ -105,9 +105,13 @@ Font::~Font() = default;
 
 hb_font_t* Font::shaper() const { return m_faces->shaper.get(); }
 
-bool Font::has(char32_t character) const {
+uint32_t Font::glyphOf(char32_t character) const {
     hb_codepoint_t glyph;
-    return hb_font_get_nominal_glyph(shaper(), character, &glyph);
+    return hb_font_get_nominal_glyph(shaper(), character, &glyph) ? glyph : 0;
+}
+
+double Font::advanceOf(uint32_t glyph) const {
+    return hb_font_get_glyph_h_advance(shaper(), glyph) / double(m_metrics.unitsPerEm);
 }
 
 GlyphMask Font::render(uint32_t glyph, const GlyphTransform& t) const {

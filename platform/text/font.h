@@ -59,7 +59,10 @@ public:
     ~Font();
 
     const FontMetrics& metrics() const { return m_metrics; }
-    bool has(char32_t character) const;
+    bool has(char32_t character) const { return glyphOf(character) != 0; }
+    // The character's own glyph, whatever stands beside it; 0 when there is none.
+    uint32_t glyphOf(char32_t character) const;
+    double advanceOf(uint32_t glyph) const;
 
     // The face for the shaper, scaled to its own units.
     hb_font_t* shaper() const;

@@ -7,6 +7,7 @@
 #include <span>
 #include <string_view>
 #include <tuple>
+#include <vector>
 
 #include "platform/text/limits.h"
 #include "platform/text/owned.h"
@@ -16,6 +17,13 @@ namespace text {
 namespace {
 
 using Pattern = Owned<FcPattern, FcPatternDestroy>;
+
+enum class Kind { Sans, Serif, Fixed };
+
+Kind kindOf(uint8_t pitchFamily) {
+    const int pitch = pitchFamily & 0x03, family = pitchFamily & 0xF0;
+    return pitch == 0x01 || family == 0x30 ? Kind::Fixed : family == 0x10 ? Kind::Serif : Kind::Sans;
+}
 
 void addFamily(FcPattern* pattern, const char* name) {
     if (*name) FcPatternAddString(pattern, FC_FAMILY, reinterpret_cast<const FcChar8*>(name));
@@ -44,42 +52,65 @@ public:
 
     const Font* fallback(const TextFace& face, char32_t character) {
         const std::lock_guard lock(m_mutex);
-        return firstUsable(face, choiceFor(face), [&](const FcPattern* candidate) {
-            FcCharSet* characters;
-            return FcPatternGetCharSet(candidate, FC_CHARSET, 0, &characters) == FcResultMatch &&
-                   FcCharSetHasChar(characters, character);
-        });
+        Choice& choice = choiceFor(face);
+        if (const auto known = choice.fallbacks.find(character); known != choice.fallbacks.end()) return known->second;
+        if (++m_fallbackCount > limits::kRememberedFallbacks) {
+            for (auto& [key, other] : m_choices) other.fallbacks.clear();
+            m_fallbackCount = 1;
+        }
+        const auto hasIt = [&](const Candidate& font) {
+            return font.characters && FcCharSetHasChar(font.characters, character);
+        };
+        const Font* font = firstUsable(face, choice, hasIt);
+        return choice.fallbacks[character] = font;
     }
 
 private:
+    // Both belong to the configuration.
+    struct Candidate {
+        const FcPattern* installed;
+        FcCharSet* characters;
+    };
     struct Choice {
-        Owned<FcFontSet, FcFontSetDestroy> candidates;  // the nearest first
+        std::vector<Candidate> candidates;  // the nearest first
         const Font* font = nullptr;
+        std::map<char32_t, const Font*> fallbacks;
     };
 
-    const Choice& choiceFor(const TextFace& face) {
-        const auto key = std::tie(face.name, face.pitch_family, face.bold, face.italic);
+    Choice& choiceFor(const TextFace& face) {
+        const Kind kind = kindOf(face.pitch_family);
+        const auto key = std::tie(face.name, kind, face.bold, face.italic);
         if (const auto known = m_choices.find(key); known != m_choices.end()) return known->second;
         if (m_choices.size() >= limits::kRememberedFaces) m_choices.clear();
         Choice choice;
-        if (const Pattern pattern = patternFor(face)) {
-            FcResult result;
-            choice.candidates.reset(FcFontSort(m_config.get(), pattern.get(), FcFalse, nullptr, &result));
-        }
-        choice.font = firstUsable(face, choice, [](const FcPattern*) { return true; });
+        choice.candidates = candidatesFor(face);
+        choice.font = firstUsable(face, choice, [](const Candidate&) { return true; });
         return m_choices.emplace(key, std::move(choice)).first->second;
+    }
+
+    std::vector<Candidate> candidatesFor(const TextFace& face) const {
+        const Pattern pattern = patternFor(face);
+        FcResult result;
+        const Owned<FcFontSet, FcFontSetDestroy> sorted(
+            pattern ? FcFontSort(m_config.get(), pattern.get(), FcFalse, nullptr, &result) : nullptr);
+        if (!sorted) return {};
+        std::vector<Candidate> candidates;
+        for (const FcPattern* installed : std::span(sorted->fonts, sorted->nfont)) {
+            Candidate& candidate = candidates.emplace_back(Candidate{installed, nullptr});
+            FcPatternGetCharSet(installed, FC_CHARSET, 0, &candidate.characters);
+        }
+        return candidates;
     }
 
     // Drawings were laid out with these three faces, so a missing one is best replaced by a font with their widths,
     // and not by the desktop's favourite.
-    const char* standIn(const std::string& name, uint8_t pitchFamily) const {
+    const char* standIn(const std::string& name, Kind kind) const {
         const Pattern relatives(FcPatternCreate());
         if (!relatives) return "";
         addFamily(relatives.get(), name.c_str());
         FcConfigSubstitute(m_config.get(), relatives.get(), FcMatchPattern);
-        const int pitch = pitchFamily & 0x03, family = pitchFamily & 0xF0;
-        if (namesFamily(relatives.get(), "monospace") || pitch == 0x01 || family == 0x30) return "Courier New";
-        if (namesFamily(relatives.get(), "serif") || family == 0x10) return "Times New Roman";
+        if (namesFamily(relatives.get(), "monospace") || kind == Kind::Fixed) return "Courier New";
+        if (namesFamily(relatives.get(), "serif") || kind == Kind::Serif) return "Times New Roman";
         return "Arial";
     }
 
@@ -88,7 +119,7 @@ private:
         if (!pattern) return nullptr;
         const std::string name = unicode::to_utf8(face.name);
         addFamily(pattern.get(), name.c_str());
-        addFamily(pattern.get(), standIn(name, face.pitch_family));
+        addFamily(pattern.get(), standIn(name, kindOf(face.pitch_family)));
         FcPatternAddInteger(pattern.get(), FC_WEIGHT, face.bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
         FcPatternAddInteger(pattern.get(), FC_SLANT, face.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
         FcPatternAddBool(pattern.get(), FC_OUTLINE, FcTrue);
@@ -99,10 +130,9 @@ private:
 
     template <class Accept>
     const Font* firstUsable(const TextFace& face, const Choice& choice, Accept accept) {
-        if (!choice.candidates) return nullptr;
-        for (const FcPattern* candidate : std::span(choice.candidates->fonts, choice.candidates->nfont)) {
+        for (const Candidate& candidate : choice.candidates) {
             if (!accept(candidate)) continue;
-            if (const Font* font = open(face, candidate)) return font;
+            if (const Font* font = open(face, candidate.installed)) return font;
         }
         return nullptr;
     }
@@ -121,7 +151,8 @@ private:
     std::mutex m_mutex;
     Owned<FcConfig, FcConfigDestroy> m_config{FcInitLoadConfigAndFonts()};
     std::map<FontSource, std::unique_ptr<Font>> m_fonts;
-    std::map<std::tuple<std::u16string, uint8_t, bool, bool>, Choice, std::less<>> m_choices;
+    std::map<std::tuple<std::u16string, Kind, bool, bool>, Choice, std::less<>> m_choices;
+    size_t m_fallbackCount = 0;
 };
 
 FontFinder& finder() {

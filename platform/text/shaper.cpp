@@ -18,6 +18,15 @@ namespace {
 
 constexpr char32_t kFirstRightToLeft = 0x590;
 
+// The common ones of Chinese, Japanese and Korean.
+bool isIdeograph(char32_t c) { return c >= 0x4E00 && c <= 0x9FFF; }
+
+// `font`, which was found for `face`, unless only another one has the character.
+const Font& fontFor(const TextFace& face, const Font& font, char32_t character) {
+    const Font* fallback = font.has(character) ? nullptr : findFallback(face, character);
+    return fallback ? *fallback : font;
+}
+
 // What the characters of a run have in common; the shaper takes one run at a time.
 struct RunStyle {
     const Font* font;
@@ -42,7 +51,6 @@ public:
     }
 
     void appendGlyphs(ShapedText& shaped) const {
-        shaped.glyphs.reserve(m_characters.size());
         for (size_t first = 0, last = 0; first < m_visualOrder.size(); first = ++last) {
             const RunStyle& style = m_styles[m_visualOrder[first]];
             const int step = style.level % 2 ? -1 : 1;
@@ -63,10 +71,7 @@ private:
         for (const uint32_t c : m_characters) {
             const hb_script_t script = hb_unicode_script(properties, c);
             if (script != HB_SCRIPT_COMMON && script != HB_SCRIPT_INHERITED) style.script = script;
-            if (script != HB_SCRIPT_INHERITED || !style.font->has(c)) {
-                const Font* fallback = font.has(c) ? nullptr : findFallback(face, c);
-                style.font = fallback ? fallback : &font;
-            }
+            if (script != HB_SCRIPT_INHERITED || !style.font->has(c)) style.font = &fontFor(face, font, c);
             m_styles.push_back(style);
         }
     }
@@ -100,7 +105,7 @@ private:
         const double em = style.font->metrics().unitsPerEm;
         for (unsigned i = 0; i < count; ++i) {
             shaped.glyphs.push_back({style.font, glyphs[i].codepoint, float(shaped.advance + places[i].x_offset / em),
-                                     float(places[i].y_offset / em)});
+                                     float(places[i].y_offset / em), isIdeograph(m_characters[glyphs[i].cluster])});
             shaped.advance += places[i].x_advance / em;
         }
     }
@@ -110,21 +115,29 @@ private:
     std::vector<FriBidiStrIndex> m_visualOrder;
 };
 
-// The quick way for plain labels. False, with nothing set, when the line needs the shaper as a whole.
-bool setByPairs(std::u16string_view line, ShapedText& shaped) {
+// The quick way for labels of ASCII characters and ideographs, which never join. False, with nothing set, when the
+// line needs the shaper as a whole.
+bool setPlainly(const TextFace& face, std::u16string_view line, ShapedText& shaped) {
     const Font& font = *shaped.font;
     const double em = font.metrics().unitsPerEm;
     std::vector<Glyph> glyphs;
     glyphs.reserve(line.size());
-    int64_t advance = 0;
+    double advance = 0;
     for (size_t i = 0; i < line.size(); ++i) {
-        const auto step = font.pairs().find(line[i], i + 1 < line.size() ? line[i + 1] : PairTable::kEnd);
+        if (isIdeograph(line[i])) {
+            const Font& lender = fontFor(face, font, line[i]);
+            glyphs.push_back({&lender, lender.glyphOf(line[i]), float(advance), 0, true});
+            advance += lender.advanceOf(glyphs.back().index);
+            continue;
+        }
+        const bool isLast = i + 1 == line.size() || isIdeograph(line[i + 1]);
+        const auto step = font.pairs().find(line[i], isLast ? PairTable::kEnd : line[i + 1]);
         if (!step) return false;
-        glyphs.push_back({&font, step->glyph, float(advance / em), 0});
-        advance += step->advance;
+        glyphs.push_back({&font, step->glyph, float(advance), 0});
+        advance += step->advance / em;
     }
     shaped.glyphs = std::move(glyphs);
-    shaped.advance = advance / em;
+    shaped.advance = advance;
     return true;
 }
 
@@ -135,7 +148,13 @@ ShapedText shape(const TextFace& face, std::u16string_view line) {
     shaped.font = findFont(face);
     if (!shaped.font) return shaped;
     line = unicode::cut(line, limits::kShapedLength);
-    if (!setByPairs(line, shaped)) Line(face, *shaped.font, line).appendGlyphs(shaped);
+    if (setPlainly(face, line, shaped)) return shaped;
+    shaped.glyphs.reserve(line.size());
+    while (!line.empty()) {
+        const std::u16string_view piece = unicode::cut(line, limits::kPieceLength);
+        Line(face, *shaped.font, piece).appendGlyphs(shaped);
+        line.remove_prefix(piece.size());
+    }
     return shaped;
 }
 

@@ -16,6 +16,9 @@ struct Glyph {
     const Font* font;
     uint32_t index;
     float x, y;  // ems from the left end of the baseline
+    bool isIdeograph = false;
+
+    bool operator==(const Glyph&) const = default;
 };
 
 struct ShapedText {

@@ -79,6 +79,7 @@ struct Frame {
     Point xStep;
     Point yStep;
 
+    bool operator==(const Frame&) const = default;
     Point step(Point local) const { return xStep * local.x + yStep * local.y; }
     Point at(Point local) const { return origin + step(local); }
     std::array<Point, 4> corners(const Box& box) const {

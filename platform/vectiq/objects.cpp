@@ -49,8 +49,13 @@ void rotate(Store& store, Object& object, double angle, Point center) {
     record.points = points.data();
     store.read(object, record);
 
+    // As a path it would lose its fill when it is saved.
+    const bool staysEllipse =
+        object.type == VECTIQ_ELLIPSE && record.brush.style != VECTIQ_BRUSH_HOLLOW && std::fmod(angle, 90) == 0;
+    if (staysEllipse && std::fmod(angle, 180) != 0) std::swap(record.radiusX, record.radiusY);
+
     Path path;
-    const int type = turnedType(object.type);
+    const int type = staysEllipse ? VECTIQ_ELLIPSE : turnedType(object.type);
     if (type != object.type) {
         path.trace(store.shapeOf(object));
         const double z = points[0].z;
@@ -135,7 +140,7 @@ int Vectiq_EnumObjects(Vector* vector, ObjectCallback callback, void* user, int)
 
 int Vectiq_EnumLayerObjects(Vector* vector, const LayerHandle* layer, ObjectCallback callback, void* user, int) {
     if (!layerOf(vector, layer) || !callback) return RASTIQ_BAD_ARGUMENT;
-    std::deque<Object>& objects = storeOf(vector)->objects();
+    auto& objects = storeOf(vector)->objects();
     for (const uint32_t place : layerOf(vector, layer)->objects) {
         if (const int result = callback(vector, &objects[place], user); result != RASTIQ_SUCCESS) return result;
     }
@@ -156,10 +161,10 @@ int Vectiq_GetTextExtent(const Vector* vector, ObjectHandle object, Point3* star
         if (!text || !start || !end) return RASTIQ_BAD_ARGUMENT;
         const double z = object->hasDepth ? depthsOf(*object)[0] : 0;
         *start = *end = raised(object->points[0], z);
-        if (text->label->shaped.font) {
+        if (text->label->font) {
             const Frame frame = text->frame(object->points[0]);
             *start = raised(frame.origin, z);
-            *end = raised(frame.at({text->label->shaped.advance, 0}), z);
+            *end = raised(frame.at({text->label->advance, 0}), z);
         }
         return RASTIQ_SUCCESS;
     });
@@ -182,6 +187,14 @@ int Vectiq_SetLinkName(Vector* vector, ObjectHandle object, const char16_t* name
         while (length <= limits::kLinkNameLength && name[length]) ++length;
         const std::u16string_view kept = unicode::cut({name, length}, limits::kLinkNameLength);
         store.setLink(*object, {true, link.address, std::u16string(kept)});
+        return RASTIQ_SUCCESS;
+    });
+}
+
+int Vectiq_ShareLink(Vector* vector, ObjectHandle object, ObjectHandle linked) {
+    if (!linked) return RASTIQ_BAD_ARGUMENT;
+    return withObject(vector, object, [&](Store&) {
+        object->link = linked->link;
         return RASTIQ_SUCCESS;
     });
 }
@@ -218,8 +231,9 @@ int Vectiq_GetObjectOutline(const ObjectRecord* record, Outline* outline) {
     return guarded([&] {
         std::vector<Point> given(record->pointCount);
         std::transform(record->points, record->points + given.size(), given.begin(), flat);
+        Arena unused;
         Path path;
-        path.trace({record->type, given, takeDetails(*record, record->type)});
+        path.trace({record->type, given, takeDetails(*record, record->type, unused)});
         const size_t count = path.points().size();
         if (count == 0) return RASTIQ_SUCCESS;
 

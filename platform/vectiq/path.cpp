@@ -83,15 +83,17 @@ void Path::addArc(Point center, const Arc& arc) {
     const Frame circle = {center, {arc.radiusX, 0}, {0, arc.radiusY}};
     double from = std::fmod(arc.startAngle, 360);
     const double end = from + std::clamp(arc.sweepAngle, -360.0, 360.0);
-    add(VECTIQ_MOVE_TO, circle.at(direction(from)));
+    Point a = direction(from);
+    add(VECTIQ_MOVE_TO, circle.at(a));
     for (bool more = true; more;) {
         const double to = end > from ? std::min(end, (std::floor(from / kPiece) + 1) * kPiece)
                                      : std::max(end, (std::ceil(from / kPiece) - 1) * kPiece);
         const double handle = 4.0 / 3 * std::tan(radians(to - from) / 4);
-        const Point a = direction(from), b = direction(to);
+        const Point b = direction(to);
         add(VECTIQ_BEZIER_TO, {{circle.at(a + leftOf(a) * handle), circle.at(b - leftOf(b) * handle), circle.at(b)}});
         more = to != end;
         from = to;
+        a = b;
     }
 }
 
@@ -126,6 +128,21 @@ void Path::addTyped(std::span<const Point> points, std::span<const uint8_t> type
 
 void Path::close() {
     if (!m_types.empty()) m_types.back() |= VECTIQ_CLOSE_FIGURE;
+}
+
+Box boundsOf(const Shape& shape, Path& scratch) {
+    if (std::holds_alternative<std::monostate>(shape.details) && shape.type != VECTIQ_BEZIERS) {
+        return boxAround(shape.points);
+    }
+    if (const auto* text = std::get_if<Text>(&shape.details)) {
+        if (text->label->glyphs.empty()) return boxAround(shape.points);
+        return boxAround(text->frame(shape.points[0]).corners(text->cell()));
+    }
+    if (const auto* image = std::get_if<Image>(&shape.details)) {
+        return boxAround(image->frame(shape.points[0], shape.points[1]).corners(kUnitSquare));
+    }
+    scratch.trace(shape);
+    return scratch.bounds();
 }
 
 }  // namespace vectiq

@@ -46,4 +46,7 @@ private:
     std::vector<uint8_t> m_types;
 };
 
+// Around a shape of any type, without the width of its pen.
+Box boundsOf(const Shape& shape, Path& scratch);
+
 }  // namespace vectiq

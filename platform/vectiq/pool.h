@@ -22,6 +22,7 @@ public:
         return m_latest = m_numbers[value] = static_cast<uint32_t>(m_values.size() - 1);
     }
 
+    size_t size() const { return m_values.size(); }
     const Value& operator[](uint32_t number) const { return m_values[number]; }
 
 private:

@@ -27,38 +27,51 @@ bool isSound(const BitmapRecord* bitmap) {
     return bitmap && (!bitmap->data || Rastiq_ReadPixels(bitmap, 0, 0, 1, &pixel) == RASTIQ_SUCCESS);
 }
 
-std::shared_ptr<const Label> takeLabel(const ObjectRecord& record, const Text* earlier) {
+const Label* takeLabel(const ObjectRecord& record, Arena& arena, const Text* earlier) {
+    const std::u16string_view characters = record.text;
     FontRecord font = record.font;
     font.escapement = 0;
-    if (earlier && earlier->label->characters == record.text &&
-        std::memcmp(&earlier->label->font, &font, sizeof font) == 0) {
+    if (earlier && earlier->label->characters == characters &&
+        std::memcmp(&earlier->label->record, &font, sizeof font) == 0) {
         return earlier->label;
     }
     const TextFace face = {.name = std::u16string(unicode::field_text(font.faceName)),
                            .pitch_family = font.pitchAndFamily,
                            .bold = font.weight >= VECTIQ_WEIGHT_BOLD,
                            .italic = font.italic != 0};
-    return std::make_shared<Label>(record.text, font, text::shape(face, record.text));
+    const text::ShapedText shaped = text::shape(face, characters);
+    return Label{characters, font, shaped.font, shaped.glyphs, shaped.advance}.keptIn(arena);
 }
 
-std::shared_ptr<const BitmapRecord> takeBitmap(const BitmapRecord& bitmap, const Image* earlier) {
+// Too large to stay in the arena once it is replaced, or to be doubled with the drawing.
+std::shared_ptr<const BitmapRecord> takeBitmap(const BitmapRecord& bitmap, Arena& arena, const Image* earlier) {
     if (earlier && earlier->bitmap.get() == &bitmap) return earlier->bitmap;
     struct Copy : BitmapRecord {
-        std::vector<uint8_t> bytes;
+        rastiq::Block<uint8_t> bytes;
     };
     const auto copy = std::make_shared<Copy>(bitmap);
+    arena.count(sizeof(Copy));
     if (bitmap.data) {
-        copy->bytes.assign(bitmap.data, bitmap.data + size_t(bitmap.height) * bitmap.bytesPerLine);
-        copy->data = copy->bytes.data();
+        const size_t size = size_t(bitmap.height) * bitmap.bytesPerLine;
+        copy->bytes = rastiq::newBlock<uint8_t>(size);
+        copy->data = static_cast<uint8_t*>(std::memcpy(copy->bytes.get(), bitmap.data, size));
+        arena.count(size < rastiq::kLargeBlock ? size : rastiq::wholeLargePages(size));
     }
     return copy;
 }
 
 }  // namespace
 
+const Label* Label::keptIn(Arena& arena) const {
+    Label kept = *this;
+    kept.characters = {arena.keep(std::span(characters.data(), characters.size() + 1)), characters.size()};
+    kept.glyphs = {arena.keep(glyphs), glyphs.size()};
+    return arena.keep<Label>({&kept, 1});
+}
+
 Frame Text::frame(Point position) const {
-    const double advance = label->shaped.advance;
-    const double em = std::abs(height) / label->shaped.font->metrics().cellHeight;
+    const double advance = label->advance;
+    const double em = std::abs(height) / label->font->metrics().cellHeight;
     const Point along = direction(escapement / 10.0);
     const Point xStep = along * (width != 0 && advance > 0 ? std::abs(width) / advance : em);
     const double before = alignment & VECTIQ_ALIGN_CENTER ? 0.5 : alignment & VECTIQ_ALIGN_RIGHT ? 1 : 0;
@@ -66,8 +79,8 @@ Frame Text::frame(Point position) const {
 }
 
 Box Text::cell() const {
-    const text::FontMetrics& metrics = label->shaped.font->metrics();
-    return {{0, -metrics.descent}, {label->shaped.advance, metrics.cellHeight - metrics.descent}};
+    const text::FontMetrics& metrics = label->font->metrics();
+    return {{0, -metrics.descent}, {label->advance, metrics.cellHeight - metrics.descent}};
 }
 
 Frame Image::frame(Point lowerLeft, Point upperRight) const {
@@ -103,7 +116,7 @@ bool fitsType(const ObjectRecord& record, int type) {
     }
 }
 
-Details takeDetails(const ObjectRecord& record, int type, const Details& earlier) {
+Details takeDetails(const ObjectRecord& record, int type, Arena& arena, const Details& earlier) {
     switch (type) {
         case VECTIQ_ELLIPSE:
         case VECTIQ_CIRCLE:
@@ -114,9 +127,10 @@ Details takeDetails(const ObjectRecord& record, int type, const Details& earlier
         case VECTIQ_PATH: return PointTypes{{record.pointTypes, record.pointTypes + record.pointCount}};
         case VECTIQ_POLYLINE_SET: return ListSizes{{record.listSizes, record.listSizes + record.listCount}};
         case VECTIQ_TEXT:
-            return Text{takeLabel(record, std::get_if<Text>(&earlier)), record.textHeight, record.textWidth,
+            return Text{takeLabel(record, arena, std::get_if<Text>(&earlier)), record.textHeight, record.textWidth,
                         record.alignment, record.font.escapement};
-        case VECTIQ_IMAGE: return Image{takeBitmap(*record.bitmap, std::get_if<Image>(&earlier)), record.startAngle};
+        case VECTIQ_IMAGE:
+            return Image{takeBitmap(*record.bitmap, arena, std::get_if<Image>(&earlier)), record.startAngle};
         default: return {};
     }
 }
@@ -136,8 +150,8 @@ void lendDetails(const Details& details, ObjectRecord& record) {
                        record.listCount = static_cast<int32_t>(sizes.values.size());
                    },
                    [&](const Text& text) {
-                       record.text = text.label->characters.c_str();
-                       record.font = text.label->font;
+                       record.text = text.label->characters.data();
+                       record.font = text.label->record;
                        record.font.escapement = text.escapement;
                        record.textHeight = text.height;
                        record.textWidth = text.width;

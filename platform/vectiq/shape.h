@@ -4,11 +4,12 @@
 
 #include <memory>
 #include <span>
-#include <string>
+#include <string_view>
 #include <variant>
 #include <vector>
 
 #include "platform/text/shaper.h"
+#include "platform/vectiq/arena.h"
 #include "platform/vectiq/geometry.h"
 
 namespace vectiq {
@@ -28,9 +29,14 @@ struct ListSizes {
 
 // Words in a font. Shaping is slow, so it is done once and outlives moving, turning and copying the text.
 struct Label {
-    std::u16string characters;
-    FontRecord font;  // without its escapement
-    text::ShapedText shaped;
+    // A copy of the label and of all that it points to.
+    const Label* keptIn(Arena& arena) const;
+
+    std::u16string_view characters;  // a zero follows them
+    FontRecord record;               // without its escapement
+    const text::Font* font;          // these three as in text::ShapedText
+    std::span<const text::Glyph> glyphs;
+    double advance;
 };
 
 struct Text {
@@ -39,7 +45,7 @@ struct Text {
     // In that frame.
     Box cell() const;
 
-    std::shared_ptr<const Label> label;
+    const Label* label;
     double height, width;
     int32_t alignment;
     int32_t escapement;
@@ -65,7 +71,7 @@ struct Shape {
 bool fitsType(const ObjectRecord& record, int type);
 
 // A copy of the record's details. What is costly and unchanged is shared with `earlier`. REQUIRES: fitsType().
-Details takeDetails(const ObjectRecord& record, int type, const Details& earlier = {});
+Details takeDetails(const ObjectRecord& record, int type, Arena& arena, const Details& earlier = {});
 
 // The reverse. The record's pointers point into `details`.
 void lendDetails(const Details& details, ObjectRecord& record);

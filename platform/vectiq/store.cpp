@@ -17,21 +17,6 @@ size_t pointBytes(size_t count, bool hasDepth) { return count * (sizeof(Point) +
 
 std::u16string nameOf(const LayerRecord& record) { return std::u16string(unicode::field_text(record.name)); }
 
-Box boundsOf(const Shape& shape, Path& scratch) {
-    if (std::holds_alternative<std::monostate>(shape.details) && shape.type != VECTIQ_BEZIERS) {
-        return boxAround(shape.points);
-    }
-    if (const auto* text = std::get_if<Text>(&shape.details)) {
-        if (text->label->shaped.glyphs.empty()) return boxAround(shape.points);
-        return boxAround(text->frame(shape.points[0]).corners(text->cell()));
-    }
-    if (const auto* image = std::get_if<Image>(&shape.details)) {
-        return boxAround(image->frame(shape.points[0], shape.points[1]).corners(kUnitSquare));
-    }
-    scratch.trace(shape);
-    return scratch.bounds();
-}
-
 }  // namespace
 
 Store::Store(const Store& other)
@@ -39,14 +24,17 @@ Store::Store(const Store& other)
       m_layers(other.m_layers),
       m_layerIds(other.m_layerIds),
       m_layerNames(other.m_layerNames),
-      m_objects(other.m_objects),
-      m_details(other.m_details),
+      m_objects(other.m_objects, &m_arena),
+      m_details(other.m_details, &m_arena),
       m_styles(other.m_styles),
       m_links(other.m_links) {
     for (Object& object : m_objects) {
         if (const size_t bytes = pointBytes(object.pointCount, object.hasDepth)) {
             object.points = static_cast<Point*>(std::memcpy(allocatePoints(bytes), object.points, bytes));
         }
+    }
+    for (Details& details : m_details) {
+        if (auto* text = std::get_if<Text>(&details)) text->label = text->label->keptIn(m_arena);
     }
 }
 
@@ -85,13 +73,14 @@ Object& Store::add(int32_t layer, int type, const ObjectRecord& record) {
     // It counts as deleted until its layer knows of it.
     Object& stored = m_objects.emplace_back();
     m_layers[layer].objects.push_back(static_cast<uint32_t>(place));
+    m_arena.count(sizeof(uint32_t));
     return stored = object;
 }
 
 void Store::replace(Object& object, int type, const ObjectRecord& record) {
     const std::span<const Point3> points(record.points, record.pointCount);
     const Pen& pen = record.pen;
-    Details details = takeDetails(record, type, m_details[object.details]);
+    Details details = takeDetails(record, type, m_arena, m_details[object.details]);
 
     Object next = object;
     next.type = static_cast<uint8_t>(type);
@@ -134,6 +123,14 @@ void Store::read(const Object& object, ObjectRecord& record) const {
     }
 }
 
+void Store::setLink(Object& object, const Link& link) {
+    const size_t known = m_links.size();
+    object.link = m_links.numberOf(link);
+    // The pool holds a value twice.
+    if (object.link == known)
+        m_arena.count(2 * (sizeof link + (link.address.size() + link.name.size()) * sizeof(char16_t)));
+}
+
 std::pair<Point3, Point3> Store::measure() const {
     Box all;
     double lowest = Box::kInfinity, highest = -Box::kInfinity;
@@ -152,8 +149,6 @@ std::pair<Point3, Point3> Store::measure() const {
     return {raised(all.low, lowest), raised(all.high, highest)};
 }
 
-Point* Store::allocatePoints(size_t bytes) {
-    return static_cast<Point*>(m_pointMemory.allocate(bytes, alignof(Point)));
-}
+Point* Store::allocatePoints(size_t bytes) { return static_cast<Point*>(m_arena.allocate(bytes, alignof(Point))); }
 
 }  // namespace vectiq

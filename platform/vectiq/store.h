@@ -5,9 +5,9 @@
 
 #include <bit>
 #include <deque>
-#include <memory_resource>
+#include <map>
 #include <string>
-#include <unordered_map>
+#include <tuple>
 #include <vector>
 
 #include "platform/vectiq/pool.h"
@@ -42,11 +42,19 @@ struct Style {
 };
 
 struct Link {
-    auto operator<=>(const Link&) const = default;
-
     bool exists = false;
     std::u16string address;
     std::u16string name;
+
+    // Any order will do, and bytes are compared many times faster than 16-bit units.
+    auto key() const {
+        const auto bytes = [](std::u16string_view text) {
+            return std::string_view(reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t));
+        };
+        return std::tuple(exists, bytes(address), bytes(name));
+    }
+    bool operator==(const Link& other) const { return key() == other.key(); }
+    bool operator<(const Link& other) const { return key() < other.key(); }
 };
 
 struct Layer {
@@ -71,8 +79,9 @@ public:
     const std::vector<int32_t>& layerIds() const { return m_layerIds; }
 
     // Also the deleted ones. A layer's `objects` are places in this list.
-    std::deque<Object>& objects() { return m_objects; }
-    const std::deque<Object>& objects() const { return m_objects; }
+    std::pmr::deque<Object>& objects() { return m_objects; }
+    const std::pmr::deque<Object>& objects() const { return m_objects; }
+    bool isShown(const Object& o) const { return o.type != 0 && o.isFinite && m_layers[o.layer].record.visible; }
 
     // REQUIRES: the layer exists, and fitsType(record, type). After an exception the store shows no change.
     Object& add(int32_t layer, int type, const ObjectRecord& record);
@@ -83,24 +92,25 @@ public:
     Shape shapeOf(const Object& o) const { return {o.type, {o.points, o.pointCount}, m_details[o.details]}; }
     const Style& styleOf(const Object& object) const { return m_styles[object.style]; }
     const Link& linkOf(const Object& object) const { return m_links[object.link]; }
-    void setLink(Object& object, const Link& link) { object.link = m_links.numberOf(link); }
+    void setLink(Object& object, const Link& link);
 
     // The lowest and the highest coordinates of what is shown; the origin twice when that is nothing.
     std::pair<Point3, Point3> measure() const;
+    size_t bytes() const { return m_arena.bytes(); }
 
     int32_t activeLayer = kNoLayer;
 
 private:
     Point* allocatePoints(size_t bytes);
 
+    Arena m_arena;
     std::vector<Layer> m_layers;      // by id
     std::vector<int32_t> m_layerIds;  // of those not deleted
-    std::unordered_map<std::u16string, int32_t> m_layerNames;
-    std::deque<Object> m_objects;
-    std::deque<Details> m_details{1};
+    std::map<std::u16string, int32_t> m_layerNames;
+    std::pmr::deque<Object> m_objects{&m_arena};
+    std::pmr::deque<Details> m_details{1, &m_arena};
     Pool<Style> m_styles;
     Pool<Link> m_links;
-    std::pmr::monotonic_buffer_resource m_pointMemory;
 };
 
 // The object's z values; none when all are 0.

@@ -49,6 +49,8 @@ VECTIQ_API int Vectiq_FreeVector(Vector* vector);
 VECTIQ_API int Vectiq_EmptyVector(Vector* vector);
 // Makes `to`, which has been set up, a deep copy of `from`.
 VECTIQ_API int Vectiq_CopyVector(Vector* to, const Vector* from, int flags);
+// About as many bytes as the objects added to this vector have taken, with their texts, images and links.
+VECTIQ_API size_t Vectiq_GetMemoryUse(const Vector* vector);
 
 VECTIQ_API int Vectiq_SetBackgroundColor(Vector* vector, RastiqColor color);
 VECTIQ_API RastiqColor Vectiq_GetBackgroundColor(const Vector* vector);
@@ -61,8 +63,9 @@ typedef struct UnitsRecord {
 VECTIQ_API int Vectiq_SetUnits(Vector* vector, const UnitsRecord* units);
 VECTIQ_API int Vectiq_GetUnits(const Vector* vector, UnitsRecord* units);
 
-// Proposes new extents. A null corner is measured from the objects: curves and texts as they are shown, pen widths
-// left out; the origin when there are none.
+// The box around the objects: curves and texts as they are shown, pen widths left out; the origin when there are none.
+VECTIQ_API int Vectiq_MeasureObjects(const Vector* vector, Point3* minimum, Point3* maximum);
+// Proposes new extents. A null corner is measured from the objects.
 VECTIQ_API int Vectiq_SetExtents(Vector* vector, const Point3* minimum, const Point3* maximum);
 // Puts the proposed extents in force.
 VECTIQ_API int Vectiq_ApplyExtents(Vector* vector, int flags);
@@ -139,7 +142,7 @@ enum {
     VECTIQ_PEN_NONE = 5,
 };
 
-// Ends and joints are round. Around a solid fill of its own colour a pen adds nothing.
+// Ends and joints are round. Around a solid fill of its own colour any pen draws the thinnest solid line.
 typedef struct Pen {
     int32_t size;
     int32_t style;
@@ -239,7 +242,7 @@ VECTIQ_API int Vectiq_EnumLayerObjects(Vector* vector, const LayerHandle* layer,
 
 // Turns an object about `center` by angles->z, which must be finite; x and y must be 0. A text keeps the angle in its
 // font's escapement. An ellipse or elliptical arc becomes a path, a rectangle a polygon and a frame a ring, unless the
-// angle is 0.
+// angle is 0. A filled ellipse also stays one under quarter turns.
 VECTIQ_API int Vectiq_RotateObject(Vector* vector, const Point3* angles, ObjectHandle object, const Point3* center,
                                    int flags);
 // The two ends of a text's baseline.
@@ -255,6 +258,8 @@ typedef struct LinkRecord {
 VECTIQ_API int Vectiq_AttachLink(Vector* vector, ObjectHandle object, const LinkRecord* link);
 // Names the object's link; a name is cut after 1,024 characters. REQUIRES: the object has a link.
 VECTIQ_API int Vectiq_SetLinkName(Vector* vector, ObjectHandle object, const char16_t* name);
+// Gives an object the link of another one of the same vector, at no cost for its texts.
+VECTIQ_API int Vectiq_ShareLink(Vector* vector, ObjectHandle object, ObjectHandle linked);
 // Lends address and name until the vector is emptied; both are null for an object without a link.
 VECTIQ_API int Vectiq_GetLink(const Vector* vector, ObjectHandle object, const char16_t** address,
                               const char16_t** name);
@@ -306,6 +311,7 @@ VECTIQ_API int Vectiq_SetViewRect(Vector* vector, const PixelRect* rect);
 
 // Fills the paint rectangle with the background, then paints the objects into it. The extents are centred and made as
 // large as fits, reaching the middle of the outermost pixels, so that a thin line along their edge is shown whole.
+// They are made smaller where a wide line along their edge needs the room.
 VECTIQ_API int Vectiq_PaintToDC(RastiqDC* dc, const Vector* vector, int flags);
 
 #ifdef __cplusplus

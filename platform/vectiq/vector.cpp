@@ -1,5 +1,6 @@
 // The exports for a vector as a whole: its life, its extents, its view and its layers.
 
+#include <tuple>
 #include <utility>
 
 #include "platform/rastiq/guarded.h"
@@ -58,6 +59,11 @@ int Vectiq_CopyVector(Vector* to, const Vector* from, int) {
     });
 }
 
+size_t Vectiq_GetMemoryUse(const Vector* vector) {
+    const Store* store = storeOf(vector);
+    return store ? store->bytes() : 0;
+}
+
 int Vectiq_SetBackgroundColor(Vector* vector, RastiqColor color) {
     return withSettings(vector, [&](Settings& settings) { settings.background = color; });
 }
@@ -75,6 +81,14 @@ int Vectiq_SetUnits(Vector* vector, const UnitsRecord* units) {
 int Vectiq_GetUnits(const Vector* vector, UnitsRecord* units) {
     if (!units) return RASTIQ_BAD_ARGUMENT;
     return withSettings(vector, [&](const Settings& settings) { *units = {sizeof *units, settings.units}; });
+}
+
+int Vectiq_MeasureObjects(const Vector* vector, Point3* minimum, Point3* maximum) {
+    if (!storeOf(vector) || !minimum || !maximum) return RASTIQ_BAD_ARGUMENT;
+    return guarded([&] {
+        std::tie(*minimum, *maximum) = storeOf(vector)->measure();
+        return RASTIQ_SUCCESS;
+    });
 }
 
 int Vectiq_SetExtents(Vector* vector, const Point3* minimum, const Point3* maximum) {

@@ -1,3 +1,4 @@
+#include "Common/limits.h"
 #include "tests/filter/support.h"
 
 namespace filter_test {
@@ -118,10 +119,10 @@ TEST_F(Objects, CarryTheLastLinkInForce) {
     std::vector<std::u16string> links;
     for (const Object& object :
          draw("(URL (0 a A) (1 b '')) L 1,1 2,2 (URL 0) T 4 1,1 1,5 5,1 5,5 (URL) R 9,9 5 (URL (2 " +
-              std::string(261, 'x') + " X)) R 9,9 5")) {
+              std::string(261, 'x') + " X)) R 9,9 5 (URL 1) R 9,9 5 (URL 0) R 9,9 5")) {
         links.push_back(object.link + u"|" + object.linkName);
     }
-    EXPECT_THAT(links, ElementsAre(u"b|b", u"|", u"a|A", u"|", u"|"));
+    EXPECT_THAT(links, ElementsAre(u"b|b", u"|", u"a|A", u"|", u"|", u"b|b", u"a|A"));
 }
 
 const std::string kImage = "(Image JPEG 1 1,1 100,200 300,400 (3 010203))";
@@ -138,6 +139,37 @@ TEST_F(Objects, ImagesNeedADecoderAndNoVisibility) {
     EXPECT_THAT(draw("v" + kImage), ElementsAre(isObject(VECTIQ_IMAGE, {{100, 200}, {300, 400}})));
     ASSERT_EQ(load(stream(kImage)), 1);
     EXPECT_THAT(drawing.objects(), ElementsAre(isObject(VECTIQ_IMAGE, {{0.25, 0.25}, {8.25, 8.25}})));
+}
+
+TEST_F(Objects, PngAndGroup4ImagesAreNotDrawn) {
+    loadRequest.decodeImage = decodeThreeBytes;
+    for (const std::string format : {"PNG", "Group4"}) {
+        EXPECT_THAT(draw("(Group4PNGImage '" + format + "' 1 1,1 100,200 300,400 (3 010203)) L 1,1 2,2"),
+                    ElementsAre(isObject(VECTIQ_LINE, {{1, 1}, {2, 2}})));
+    }
+}
+
+TEST_F(Objects, ImagesBeyondThePixelsOfAPageAreDroppedAndTheRestIsDrawn) {
+    static int decoded;
+    decoded = 0;
+    loadRequest.decodeImage = [](const void*, BitmapRecord* bitmap, int size, int, int, int, int, int) {
+        ++decoded;
+        Rastiq_InitBitmap(bitmap, size, 5000, 5000, 1);
+        return Rastiq_AllocBitmapData(bitmap, 1);
+    };
+    EXPECT_THAT(draw(kImage + kImage + kImage + kImage + kImage + "L 1,1 2,2"),
+                ElementsAre(Field(&Object::type, VECTIQ_IMAGE), Field(&Object::type, VECTIQ_IMAGE),
+                            Field(&Object::type, VECTIQ_LINE)));
+    EXPECT_EQ(decoded, 3);
+}
+
+TEST_F(Objects, FacesBeyondThoseOfAPageLoseTheirNames) {
+    std::string opcodes;
+    for (size_t i = 0; i <= dwffilter::limits::kPageFaces; ++i)
+        opcodes += "(Font (Name f" + std::to_string(i) + "))(Text 5,5 a)";
+    const std::vector<Object> texts = draw(opcodes + "(Font (Name f7))(Text 5,5 a)");
+    EXPECT_EQ(unicode::to_utf8(texts.at(dwffilter::limits::kPageFaces).font.faceName), "");
+    EXPECT_EQ(unicode::to_utf8(texts.back().font.faceName), "f7");
 }
 
 TEST_F(Objects, ADecoderThatRefusesEndsThePage) {

@@ -74,6 +74,44 @@ TEST_F(Packages, ATurnedPageKeepsItsCirclesAndTexts) {
     EXPECT_EQ(std::tuple(objects.at(2).textHeight, objects[2].font.escapement), std::tuple(10.0, 900));
 }
 
+TEST_F(Packages, AMirroredPageKeepsItsArcsInsideAndItsTextsReadable) {
+    const std::string room =
+        stream("L 0,0 100,50 (Circle 0,0 10 0,16384)(Font (Height 10))(Text 50,20 a) F E 50,25 8,4 ");
+    const struct {
+        const char* transform;
+        XY corner, farCorner;
+        double doorStart;
+        XY text;
+        int32_t escapement, alignment;
+        XY radii;
+    } cases[] = {
+        {"-2 0 0 0  0 2 0 0  0 0 1 0  201 1 0 1", {201, 1}, {201, 101}, 90, {101, 41}, 0, 9, {16, 8}},
+        {"2 0 0 0  0 -2 0 0  0 0 1 0  1 101 0 1", {1, 101}, {201, 101}, 270, {101, 48.6}, 0, 8, {16, 8}},
+        {"0 2 0 0  2 0 0 0  0 0 1 0  1 1 0 1", {1, 1}, {101, 201}, 0, {53.4, 101}, 900, 8, {8, 16}},
+        {"0 -2 0 0  -2 0 0 0  0 0 1 0  101 201 0 1", {101, 201}, {101, 201}, 180, {61, 101}, 900, 9, {8, 16}},
+    };
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.transform);
+        ASSERT_EQ(load(package({{room, c.transform}})), 1);
+        EXPECT_EQ(xy(drawing.maximum), c.farCorner);
+        const std::vector<Object> objects = drawing.objects();
+        const Object &door = objects.at(1), &text = objects.at(2), &table = objects.at(3);
+        EXPECT_EQ(std::tuple(door.at[0], door.radiusX, std::fmod(door.startAngle + 360, 360), door.sweepAngle),
+                  std::tuple(c.corner, 20.0, c.doorStart, 90.0));
+        EXPECT_EQ(std::tuple(text.at[0], text.textHeight, text.font.escapement, text.alignment),
+                  std::tuple(c.text, 20.0, c.escapement, c.alignment));
+        EXPECT_EQ(std::tuple(table.type, XY{table.radiusX, table.radiusY}), std::tuple(VECTIQ_ELLIPSE, c.radii));
+    }
+}
+
+TEST_F(Packages, ThatUnpackToMoreThanTheirSizeAllowsAreRefused) {
+    const std::string text = "(Text 0,0 " + std::string(1 << 20, 'x') + ")";
+    const std::string page = stream("L 0,0 9,9 " + text + text + text + text + text);
+    EXPECT_EQ(load(package({{page}})), -1);
+    EXPECT_EQ(load(package({{page}}, "-0")), 1);
+    EXPECT_EQ(load(page), 1);
+}
+
 TEST_F(Packages, ABrokenDescriptorCostsOnlyItsTransform) {
     setFile(package({{kLine, "'<"}, {kLine}}));
     EXPECT_EQ(firstObjectOfPage(1), (Points{{0.25, 0.25}, {8.25, 4.25}}));

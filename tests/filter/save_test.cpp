@@ -180,12 +180,14 @@ TEST_F(Save, PathsAndCurves) {
 }
 
 TEST_F(Save, AttributesSurviveARoundTrip) {
-    ASSERT_EQ(load(stream("(Background 0,0,0,255)(Layer 4 \"03A9\")(Color 250,3,3,255) L 0,0 1000,1000 "
-                          "(Layer 9 empty)(Layer 2 rest)(LineWeight 25)(LinePattern Dashed) R 500,500 100 "
-                          "(LineWeight 0)(LinePattern Solid) L 5,5 9,9 "
-                          "(Font (Name 'Courier New')(Style bold italic)(Height 50)(Rotation 16384))"
-                          "(TextHAlign Center)(Text 500,500 \"00E903A9\")(TextHAlign Left)(Text 400,400 plain)")),
-              1);
+    ASSERT_EQ(
+        load(stream(
+            "(Background 0,0,0,255)(Layer 4 \"03A9\")(Color 250,3,3,255) L 0,0 1000,1000 "
+            "(Layer 9 empty)(Layer 2 rest)(LineWeight 25)(LinePattern Dashed) R 500,500 100 "
+            "(LineWeight 0)(LinePattern Solid) L 5,5 9,9 "
+            "(Font (Name 'Courier New')(Style bold italic)(Pitch fixed)(Family modern)(Height 50)(Rotation 16384))"
+            "(TextHAlign Center)(Text 500,500 \"00E903A9\")(TextHAlign Left)(Text 400,400 plain)")),
+        1);
     ASSERT_EQ(save(), 1);
     ASSERT_EQ(fltLoad(&loadRequest), 1);
     EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0u);
@@ -198,6 +200,7 @@ TEST_F(Save, AttributesSurviveARoundTrip) {
     EXPECT_EQ(std::tuple(o[3].characters, o[3].alignment, o[4].alignment), std::tuple(u"éΩ", 10, 8));
     EXPECT_EQ(std::tuple(o[3].font.escapement, o[3].font.weight, o[3].font.italic), std::tuple(900, 700, 1));
     EXPECT_EQ(unicode::to_utf8(o[4].font.faceName), "Courier New");
+    EXPECT_EQ(o[4].font.pitchAndFamily, 0x31);
     EXPECT_NEAR(o[4].textHeight, 0.4, 1e-9);
 }
 

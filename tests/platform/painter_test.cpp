@@ -89,7 +89,7 @@ TEST(Painter, DashesCarryOnAcrossPointsAndFromFarOutside) {
         EXPECT_EQ(rowOf(paintOne(VECTIQ_POLYLINE, {{0, 5}, {4, 5}, {9, 5}, {99, 5}}, pen(0, style)), 5, 24), expected);
         EXPECT_EQ(rowOf(paintOne(VECTIQ_LINE, {{-18e10, 5}, {1e15, 5}}, pen(0, style)), 5, 24), expected);
     }
-    EXPECT_EQ(rowOf(paintOne(VECTIQ_LINE, {{1, 5}, {99, 5}}, pen(3, VECTIQ_PEN_DOT)), 5, 13), "###......###.");
+    EXPECT_EQ(rowOf(paintOne(VECTIQ_LINE, {{1, 5}, {200, 5}}, pen(3, VECTIQ_PEN_DOT)), 5, 13), "###......###.");
 }
 
 TEST(Painter, FillsCoverTheAreaOfClosedShapesOnly) {
@@ -97,14 +97,14 @@ TEST(Painter, FillsCoverTheAreaOfClosedShapesOnly) {
     const Change twoSquares = pointTypes({6, 2, 2, 3, 6, 2, 2, 3}), noPen = pen(0, VECTIQ_PEN_NONE);
     const Change winding = [](ObjectRecord& record) { record.fillRule = VECTIQ_FILL_WINDING; };
     const std::tuple<int, std::vector<Xy>, Change, double> cases[] = {
-        {VECTIQ_RECTANGLE, {{10.3, 10.3}, {30.3, 50.3}}, pen(9), 800},
+        {VECTIQ_RECTANGLE, {{10.3, 10.3}, {30.3, 50.3}}, noPen, 800},
         {VECTIQ_POLYGON, {{0, 0}, {0, 60}, {40, 0}}, noPen, 1200},
         {VECTIQ_POLYGON, {{-1e30, 49.5}, {1e30, 49.5}, {0, 1e30}}, noPen, 5000},
-        {VECTIQ_ELLIPSE, {{50, 50}}, arc(40, 20), pi * 800},
-        {VECTIQ_PIE, {{50, 50}}, arc(40, 0, 10, 90), pi * 400},
-        {VECTIQ_CHORD, {{50, 50}}, arc(40, 0, 10, 90), pi * 400 - 800},
-        {VECTIQ_PATH, nested, twoSquares, 6400 - 1600},
-        {VECTIQ_PATH, nested, twoSquares + winding, 6400},
+        {VECTIQ_ELLIPSE, {{50, 50}}, arc(40, 20) + noPen, pi * 800},
+        {VECTIQ_PIE, {{50, 50}}, arc(40, 0, 10, 90) + noPen, pi * 400},
+        {VECTIQ_CHORD, {{50, 50}}, arc(40, 0, 10, 90) + noPen, pi * 400 - 800},
+        {VECTIQ_PATH, nested, noPen + twoSquares, 6400 - 1600},
+        {VECTIQ_PATH, nested, noPen + twoSquares + winding, 6400},
         {VECTIQ_RECTANGLE, {{9.5, 9.5}, {89.5, 89.5}}, noPen + brush(kBlack, VECTIQ_BRUSH_HATCHED), 800},
         {VECTIQ_ARC, {{50, 50}}, arc(40, 0, 0, 180) + noPen, 0},
         {VECTIQ_POLYLINE, nested, noPen, 0},
@@ -113,6 +113,65 @@ TEST(Painter, FillsCoverTheAreaOfClosedShapesOnly) {
     for (const auto& [type, points, change, area] : cases) {
         EXPECT_NEAR(paintOne(type, points, brush() + change).ink(), area, area * 0.01) << "type " << type;
     }
+}
+
+TEST(Painter, AFillIsAtLeastAsVisibleAsTheThinnestLine) {
+    const Change dotted = brush() + pen(9, VECTIQ_PEN_DOT);
+    for (const double x : {20.0, 20.3, 20.5}) {
+        const double line = paintOne(VECTIQ_LINE, {{x, 10}, {x, 90}}).ink(),
+                     dot = paintOne(VECTIQ_POINT, {{x, x}}).ink();
+        const std::tuple<int, std::vector<Xy>, double> cases[] = {
+            {VECTIQ_POLYGON, {{x, 10}, {x + 0.01, 10}, {x + 0.01, 90}, {x, 90}}, line},
+            {VECTIQ_POLYGON, {{x, 10}, {x + 0.01, 10}, {x, 90}}, line},
+            {VECTIQ_POLYGON, {{x, x}, {x + 0.01, x}, {x, x + 0.01}}, dot},
+            {VECTIQ_CIRCLE, {{x, x}}, dot},
+        };
+        for (const auto& [type, points, least] : cases) {
+            const double ink = paintOne(type, points, dotted + arc(0.01)).ink();
+            EXPECT_THAT(ink, testing::AllOf(testing::Ge(least * 0.98), testing::Le(least * 2)))
+                << x << ", " << points.size();
+        }
+    }
+}
+
+TEST(Painter, FillsThatTouchCloseUp) {
+    for (const double slant : {0.0, 13.0, 99.0}) {
+        for (double x = 0.5; x < 1.5; x += 0.1) {
+            const Xy low = {x, -1}, high = {x + slant, 100};
+            Sketch sketch;
+            sketch.add(VECTIQ_POLYGON, {{-9, -1}, low, high, {-9, 100}}, brush());
+            sketch.add(VECTIQ_POLYGON, {{999, 50}, low, high}, brush(kRed) + pen(0, VECTIQ_PEN_SOLID, kRed));
+            const Bitmap bitmap = sketch.paint();
+            // Neither colour has any green, so all there is comes from the paper.
+            for (int column = 0; column < 100; ++column) ASSERT_GT(bitmap.ink(column, 50), 0.97) << slant << ", " << x;
+        }
+    }
+}
+
+TEST(Painter, AWideLineAlongTheExtentsIsAsWideAsAnyOther) {
+    Sketch sketch;
+    sketch.add(VECTIQ_FRAME, {{0, 0}, {90, 40}}, pen(10));
+    sketch.add(VECTIQ_LINE, {{45, 0}, {45, 40}}, pen(10));
+    sketch.add(VECTIQ_RECTANGLE, {{0, 0}, {1, 1}}, pen(50) + brush());
+    EXPECT_EQ(sketch.measure(), (std::vector<double>{0, 0, 90, 40}));
+    const Bitmap bitmap = sketch.paintExtents(100, 100);
+    for (const int left : {0, 40, 80}) {
+        double wall = 0;
+        for (int x = left; x < left + 20; ++x) wall += bitmap.ink(x, 50);
+        EXPECT_NEAR(wall, 10, 0.2) << left;
+    }
+}
+
+TEST(Painter, ATextWrittenAgainShowsOnlyWhereItWasCovered) {
+    Sketch sketch;
+    const auto write = [&] { sketch.add(VECTIQ_TEXT, {{20, 20}}, words(u"ab", 40)); };
+    write();
+    const double once = sketch.paint().ink();
+    write();
+    EXPECT_EQ(sketch.paint().ink(), once);
+    sketch.add(VECTIQ_POLYGON, {{-200, 0}, {300, 0}, {50, 300}}, brush(kWhite) + pen(0, VECTIQ_PEN_NONE));
+    write();
+    EXPECT_EQ(sketch.paint().ink(), once);
 }
 
 TEST(Painter, AStripOfTrianglesShowsNoSeams) {

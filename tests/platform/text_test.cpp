@@ -81,7 +81,7 @@ TEST(TextShaper, BorrowsFromOtherFontsAndOrdersAndJoinsAsTheScriptAsks) {
 
 TEST(TextShaper, SetsPlainLabelsAsItSetsAnyOtherText) {
     for (const char16_t* face : {u"Arial", u"Times New Roman", u"DejaVu Sans", u"DejaVu Serif"}) {
-        for (const std::u16string label : {u"AVATAR To Y.1111 (P, W-A)", u"office", u"x"}) {
+        for (const std::u16string label : {u"AVATAR To Y.1111 (P, W-A)", u"office", u"x", u"AV\u4E2D\u6587To"}) {
             const text::ShapedText plain = text::shape({face}, label), other = text::shape({face}, label + u"\u00A7");
             ASSERT_EQ(plain.glyphs.size() + 1, other.glyphs.size());
             EXPECT_NEAR(plain.advance, other.glyphs.back().x, 1e-5);
@@ -91,6 +91,14 @@ TEST(TextShaper, SetsPlainLabelsAsItSetsAnyOtherText) {
             }
         }
     }
+}
+
+TEST(TextShaper, ALongTextLosesNothingBetweenItsPieces) {
+    std::u16string line = u"\u00E4";
+    while (line.size() < 3 * text::limits::kPieceLength) line += u"\U0001F600";
+    const std::vector<uint32_t> glyphs = glyphsOf(line);
+    ASSERT_EQ(glyphs.size(), (line.size() + 1) / 2);
+    EXPECT_EQ(size_t(std::ranges::count(glyphs, glyphsOf(u"\U0001F600").at(0))), glyphs.size() - 1);
 }
 
 TEST(TextShaper, ServesSeveralThreadsAtOnce) {

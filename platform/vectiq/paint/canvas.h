@@ -4,8 +4,8 @@
 
 #include <cstdint>
 #include <cstring>
-#include <vector>
 
+#include "platform/rastiq/block.h"
 #include "platform/rastiq/pixel.h"
 #include "platform/vectiq/geometry.h"
 
@@ -19,7 +19,9 @@ public:
     static constexpr int kMargin = 8;
 
     Canvas(int width, int height, Pixel background)
-        : m_width(width), m_height(height), m_pixels(stride() * (height + 2 * kMargin), background) {}
+        : m_width(width), m_height(height), m_pixels(rastiq::newBlock<Pixel>(pixelCount())) {
+        std::fill_n(m_pixels.get(), pixelCount(), background);
+    }
 
     int width() const { return m_width; }
     int height() const { return m_height; }
@@ -27,12 +29,14 @@ public:
 
     // The pixels from one row to the next.
     ptrdiff_t stride() const { return m_width + 2 * kMargin; }
-    Pixel* row(int y) { return m_pixels.data() + (y + kMargin) * stride() + kMargin; }
+    Pixel* row(int y) { return m_pixels.get() + (y + kMargin) * stride() + kMargin; }
 
 private:
+    size_t pixelCount() const { return stride() * (m_height + 2 * kMargin); }
+
     int m_width;
     int m_height;
-    std::vector<Pixel> m_pixels;
+    rastiq::Block<Pixel> m_pixels;
 };
 
 // Four pixels, or a number for each of four. The processor works on them at once.

@@ -24,7 +24,9 @@ void Coverage::allocate() {
     const unsigned blockLength = std::max(kGroup, (m_canvas.width() + 63) / 64);
     m_blockShift = std::bit_width(blockLength - 1);
     m_blocks.resize(m_canvas.height());
-    m_shares.resize(m_canvas.stride() * m_canvas.height());
+    const size_t count = m_canvas.stride() * m_canvas.height();
+    m_shares = rastiq::newBlock<Share>(count);
+    std::fill_n(m_shares.get(), count, 0);
 }
 
 void Coverage::paint(Pixel color) {

@@ -28,7 +28,7 @@ public:
 
     // The row's shares, of which those in `columns` may be changed. REQUIRES: all of that lies on the canvas.
     Share* mark(int row, Stretch columns) {
-        if (m_shares.empty()) allocate();
+        if (!m_shares) allocate();
         if (columns.begin < columns.end) {
             const int first = columns.begin >> m_blockShift, last = (columns.end - 1) >> m_blockShift;
             m_blocks[row] |= (uint64_t{2} << last) - (uint64_t{1} << first);
@@ -45,7 +45,7 @@ private:
     Share* sharesOf(int row) { return &m_shares[row * m_canvas.stride()]; }
 
     Canvas& m_canvas;
-    std::vector<Share> m_shares;
+    rastiq::Block<Share> m_shares;
     // A row is cut into at most 64 blocks, and has a bit for each that was marked.
     std::vector<uint64_t> m_blocks;
     int m_blockShift = 0;

@@ -15,38 +15,43 @@ constexpr double kSizeSteps = 8;
 constexpr int kShiftBits = 2;
 constexpr int kShiftSteps = 1 << kShiftBits;
 
-int16_t sizeSteps(double pixels) { return static_cast<int16_t>(floorToInt(pixels * kSizeSteps + 0.5)); }
+int16_t sizeSteps(double pixels) {
+    return static_cast<int16_t>(floorToInt(std::clamp(pixels, -kLargestStamp, kLargestStamp) * kSizeSteps + 0.5));
+}
 
 // The larger a glyph, the less a part of a pixel shows and the more its stamps cost.
-int shiftSteps(double position, double size) {
-    const int places = size <= 32 ? kShiftSteps : size <= 64 ? 2 : 1;
-    return floorToInt(position * places + 0.5) * (kShiftSteps / places);
-}
+int placesInPixel(double size) { return size <= 32 ? kShiftSteps : size <= 64 ? 2 : 1; }
+
+int shiftSteps(double position, int places) { return floorToInt(position * places + 0.5) * (kShiftSteps / places); }
 
 }  // namespace
 
 size_t Lettering::PoseHash::operator()(const Pose& pose) const noexcept {
     constexpr uint64_t kMixer = 0x9E3779B97F4A7C15;
-    const uint64_t place = uint64_t{std::bit_cast<uint32_t>(pose.shift)} << 32 | pose.glyph;
-    return (std::bit_cast<uint64_t>(pose.steps) * kMixer + place) * kMixer + std::bit_cast<uintptr_t>(pose.font);
+    const uint64_t place = (pose.glyph * kShiftSteps + pose.shiftX) * kShiftSteps + pose.shiftY;
+    // A file cannot know the font's address, and so cannot choose poses that collide.
+    const uint64_t turn = (std::bit_cast<uint64_t>(pose.steps) ^ std::bit_cast<uintptr_t>(pose.font)) * kMixer;
+    return (std::rotl(turn, 32) ^ place) * kMixer;
 }
 
-void Lettering::draw(const text::ShapedText& shaped, const Frame& frame, Pixel color) {
+void Lettering::draw(std::span<const text::Glyph> glyphs, const Frame& frame, Pixel color) {
     const double size = std::max(length(frame.xStep), length(frame.yStep));
     const Box near = m_canvas.box().widened(size * kGlyphReach + 1);
-    for (const text::Glyph& glyph : shaped.glyphs) {
+    const bool followsAxis = frame.xStep.x == 0 || frame.xStep.y == 0;
+    const std::array steps = {sizeSteps(frame.xStep.x), sizeSteps(frame.yStep.x), sizeSteps(frame.xStep.y),
+                              sizeSteps(frame.yStep.y)};
+    for (const text::Glyph& glyph : glyphs) {
         const Point origin = frame.at({glyph.x, glyph.y});
         if (!near.contains(origin)) continue;
         if (size > kLargestStamp) {
             fill(glyph, {origin, frame.xStep, frame.yStep}, color);
             continue;
         }
-        const int x = shiftSteps(origin.x, size), y = shiftSteps(origin.y, size);
-        const Pose pose = {
-            glyph.font,
-            glyph.index,
-            {sizeSteps(frame.xStep.x), sizeSteps(frame.yStep.x), sizeSteps(frame.xStep.y), sizeSteps(frame.yStep.y)},
-            {int16_t(x & (kShiftSteps - 1)), int16_t(y & (kShiftSteps - 1))}};
+        // There are thousands of ideographs, and each stands in a square of its own, so whole pixels do for them.
+        const int places = glyph.isIdeograph && followsAxis ? 1 : placesInPixel(size);
+        const int x = shiftSteps(origin.x, places), y = shiftSteps(origin.y, places);
+        const Pose pose = {glyph.font, glyph.index, steps, uint8_t(x & (kShiftSteps - 1)),
+                           uint8_t(y & (kShiftSteps - 1))};
         press(stampOf(pose), x >> kShiftBits, y >> kShiftBits, Ink(color));
     }
 }
@@ -55,7 +60,7 @@ Lettering::Stamp Lettering::cutStamp(const Pose& pose) {
     const auto [xx, xy, yx, yy] = pose.steps;
     const text::GlyphMask mask =
         pose.font->render(pose.glyph, {xx / kSizeSteps, xy / kSizeSteps, yx / kSizeSteps, yy / kSizeSteps,
-                                       double(pose.shift[0]) / kShiftSteps, double(pose.shift[1]) / kShiftSteps});
+                                       double(pose.shiftX) / kShiftSteps, double(pose.shiftY) / kShiftSteps});
     const int quads = (mask.width + kQuad - 1) / kQuad;
     std::vector<Quad> shares(quads * mask.height);
     for (int y = 0; y < mask.height; ++y) {

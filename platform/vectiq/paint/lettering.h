@@ -15,7 +15,7 @@ public:
     Lettering(Canvas& canvas, Filler& filler) : m_canvas(canvas), m_filler(filler) {}
 
     // `frame` leads from ems to pixels.
-    void draw(const text::ShapedText& shaped, const Frame& frame, Pixel color);
+    void draw(std::span<const text::Glyph> glyphs, const Frame& frame, Pixel color);
 
 private:
     // A glyph in one size and direction, and at one place within a pixel.
@@ -25,7 +25,7 @@ private:
         const text::Font* font;
         uint32_t glyph;
         std::array<int16_t, 4> steps;
-        std::array<int16_t, 2> shift;
+        uint8_t shiftX, shiftY;
     };
     struct PoseHash {
         size_t operator()(const Pose& pose) const noexcept;

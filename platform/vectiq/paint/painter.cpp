@@ -1,5 +1,6 @@
 #include "platform/vectiq/paint/painter.h"
 
+#include "platform/vectiq/paint/pens.h"
 #include "platform/vectiq/paint/triangles.h"
 
 namespace vectiq {
@@ -9,8 +10,6 @@ using rastiq::toPixel;
 
 constexpr double kMarkerArm = 3;         // pixels
 constexpr double kStrikeOutLevel = 0.3;  // ems above the baseline
-
-bool takesBrush(int type) { return type != VECTIQ_FRAME && type != VECTIQ_RING; }
 
 struct FigureFollower {
     void moveTo(Point point) { figures.moveTo(view.at(point)); }
@@ -35,20 +34,17 @@ Painter::Painter(Canvas& canvas, Point corner, const View& view)
 
 void Painter::paint(const Store& store) {
     for (const Object& object : store.objects()) {
-        if (object.type == 0 || !object.isFinite || !store.findLayer(object.layer)->record.visible) continue;
-        paintObject(object, store.shapeOf(object), store.styleOf(object));
+        if (store.isShown(object)) paintObject(object, store.shapeOf(object), store.styleOf(object));
     }
     finishMesh();
 }
 
 void Painter::paintObject(const Object& object, const Shape& shape, const Style& style) {
     const Pixel penColor = toPixel(object.penColor), brushColor = toPixel(object.brushColor);
-    const bool solid = style.brushStyle == VECTIQ_BRUSH_SOLID && takesBrush(shape.type);
-    const bool hatched = style.brushStyle == VECTIQ_BRUSH_HATCHED && takesBrush(shape.type);
-    const bool hasPen = style.penStyle != VECTIQ_PEN_NONE;
-    const bool outlinesFill = hasPen && !(solid && penColor == brushColor);
-    if (shape.type == VECTIQ_POLYGON && shape.points.size() == 3 && solid && !outlinesFill) {
-        return addToMesh(shape.points, brushColor);
+    if (shape.type != VECTIQ_TEXT) m_topmost.glyphs = {};
+    const Inking inking(object, style);
+    if (shape.type == VECTIQ_POLYGON && shape.points.size() == 3 && inking.solid && (inking.hemmed || !inking.hasPen)) {
+        return addToMesh(shape.points, brushColor, inking.hemmed);
     }
     finishMesh();
 
@@ -60,28 +56,37 @@ void Painter::paintObject(const Object& object, const Shape& shape, const Style&
     }
 
     traceFigures(shape);
-    if (solid && m_figures.hasClosed()) m_filler.fill(m_figures, style.fillRule, brushColor);
-    if (hatched && m_figures.hasClosed()) m_filler.hatch(m_figures, style.fillRule, brushColor, style.hatch);
-    const Stroke stroke = {penColor, style.realWidth() * m_view.scale, style.penStyle};
+    if (inking.solid && m_figures.hasClosed()) m_filler.fill(m_figures, style.fillRule, brushColor);
+    if (inking.hatched && m_figures.hasClosed()) m_filler.hatch(m_figures, style.fillRule, brushColor, style.hatch);
+    if (!inking.hasPen) return;
+    const Stroke pen = {penColor, style.realWidth() * m_view.scale, style.penStyle};
+    const Stroke outline = inking.hemmed ? Stroke{penColor, 0} : pen;
     for (size_t i = 0; i < m_figures.count(); ++i) {
-        const bool stroked = m_figures.isClosed(i) ? outlinesFill : hasPen && m_figures[i].size() > 1;
-        if (stroked) m_stroker.draw(m_figures[i], stroke);
+        if (m_figures.isClosed(i)) {
+            m_stroker.draw(m_figures[i], outline);
+        } else if (m_figures[i].size() > 1) {
+            m_stroker.draw(m_figures[i], pen);
+        }
     }
 }
 
 void Painter::paintText(const Text& text, Point position, Pixel color) {
-    const text::ShapedText& shaped = text.label->shaped;
-    if (shaped.glyphs.empty()) return;
+    const Label& label = *text.label;
+    if (label.glyphs.empty()) return;
     const Frame frame = m_view.at(text.frame(position));
-    m_lettering.draw(shaped, frame, color);
+    // A text that is written over itself would only grow ragged, and one letter may be as large as the picture.
+    const bool repeats =
+        frame == m_topmost.frame && color == m_topmost.color && std::ranges::equal(label.glyphs, m_topmost.glyphs);
+    if (!repeats) m_lettering.draw(label.glyphs, frame, color);
+    m_topmost = {label.glyphs, frame, color};
 
-    const text::FontMetrics& metrics = shaped.font->metrics();
+    const text::FontMetrics& metrics = label.font->metrics();
     const auto rule = [&](double level) {
-        const Point ends[] = {frame.at({0, level}), frame.at({shaped.advance, level})};
+        const Point ends[] = {frame.at({0, level}), frame.at({label.advance, level})};
         m_stroker.draw(ends, {color, metrics.underlineThickness * length(frame.yStep)});
     };
-    if (text.label->font.underline) rule(metrics.underlinePosition);
-    if (text.label->font.strikeOut) rule(kStrikeOutLevel);
+    if (label.record.underline) rule(metrics.underlinePosition);
+    if (label.record.strikeOut) rule(kStrikeOutLevel);
 }
 
 void Painter::traceFigures(const Shape& shape) {
@@ -102,9 +107,12 @@ void Painter::traceFigures(const Shape& shape) {
     }
 }
 
-void Painter::addToMesh(std::span<const Point> corners, Pixel color) {
+void Painter::addToMesh(std::span<const Point> corners, Pixel color, bool hemmed) {
     if (m_meshColor != color) finishMesh();
-    markTriangle(m_coverage, {m_view.at(corners[0]), m_view.at(corners[1]), m_view.at(corners[2])});
+    const Point a = m_view.at(corners[0]), b = m_view.at(corners[1]), c = m_view.at(corners[2]);
+    markTriangle(m_coverage, {a, b, c});
+    // In one colour it is all the same which is painted first.
+    if (hemmed) m_stroker.draw({{a, b, c, a}}, {color, 0});
     m_meshColor = color;
 }
 

@@ -20,15 +20,23 @@ public:
     void paint(const Store& store);
 
 private:
+    // Glyphs as they were painted.
+    struct Writing {
+        std::span<const text::Glyph> glyphs;
+        Frame frame;
+        Pixel color;
+    };
+
     void paintObject(const Object& object, const Shape& shape, const Style& style);
     void paintText(const Text& text, Point position, Pixel color);
     void traceFigures(const Shape& shape);
-    void addToMesh(std::span<const Point> corners, Pixel color);
+    void addToMesh(std::span<const Point> corners, Pixel color, bool hemmed);
     void finishMesh();
 
     View m_view;
     Coverage m_coverage;
     std::optional<Pixel> m_meshColor;  // of the triangles that are marked but not yet painted
+    Writing m_topmost{};               // without glyphs unless the latest object was a text
     Stroker m_stroker;
     Filler m_filler;
     Lettering m_lettering;

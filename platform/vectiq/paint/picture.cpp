@@ -3,6 +3,7 @@
 #include "platform/rastiq/guarded.h"
 #include "platform/vectiq/drawing.h"
 #include "platform/vectiq/paint/painter.h"
+#include "platform/vectiq/paint/pens.h"
 
 using namespace vectiq;
 
@@ -14,15 +15,20 @@ PixelRect overlap(const PixelRect& a, const PixelRect& b) {
     return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
 }
 
-View fit(const Vector& vector, const PixelRect& rect) {
-    const Point low = flat(vector.minimum), high = flat(vector.maximum);
+View fit(const Box& box, const PixelRect& rect) {
     const Point topLeft = {double(rect.left), double(rect.top)},
                 bottomRight = {double(rect.right), double(rect.bottom)};
     // Halves, because the whole width may be more than a double holds.
-    const Point half = high * 0.5 - low * 0.5, room = (bottomRight - topLeft - Point{1, 1}) * 0.5;
-    const double scale = std::fmin(room.x / std::abs(half.x), room.y / std::abs(half.y));
-    return {middle(low, high), middle(topLeft, bottomRight) + settingsOf(&vector)->viewOffset,
-            std::isfinite(scale) ? scale : 1};
+    const Point half = box.high * 0.5 - box.low * 0.5, room = (bottomRight - topLeft - Point{1, 1}) * 0.5;
+    const double scale = std::fmin(room.x / half.x, room.y / half.y);
+    return {middle(box.low, box.high), middle(topLeft, bottomRight), std::isfinite(scale) ? std::abs(scale) : 1};
+}
+
+View viewOf(const Vector& vector, const PixelRect& rect) {
+    const Box extents = boxAround(std::array{flat(vector.minimum), flat(vector.maximum)});
+    View view = fit(withWideLines(extents, *storeOf(&vector), 1 / fit(extents, rect).scale), rect);
+    view.pixelCenter = view.pixelCenter + settingsOf(&vector)->viewOffset;
+    return view;
 }
 
 void paintTile(const Vector& vector, const View& view, const PixelRect& tile, BitmapRecord& bitmap) {
@@ -43,7 +49,7 @@ int Vectiq_PaintToDC(RastiqDC* dc, const Vector* vector, int) {
     const PixelRect area = overlap(overlap(whole, target), settingsOf(vector)->viewRect.value_or(whole));
     const auto paint = [&] {
         if (isEmpty(area)) return RASTIQ_SUCCESS;
-        const View view = fit(*vector, target);
+        const View view = viewOf(*vector, target);
         const int width = std::min(area.right - area.left, limits::kTileSide);
         const int height = std::min(limits::kTilePixels / width, limits::kTileSide);
         for (int top = area.top; top < area.bottom; top += height) {

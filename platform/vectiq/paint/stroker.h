@@ -20,7 +20,7 @@ class Stroker {
 public:
     Stroker(Canvas& canvas, Coverage& coverage) : m_coverage(coverage), m_thin(canvas) {}
 
-    // An unknown style is solid. REQUIRES: there is a point, and nothing is marked in the coverage.
+    // An unknown style is solid. REQUIRES: there is a point, and for a wide pen nothing is marked in the coverage.
     void draw(std::span<const Point> polyline, Stroke stroke);
 
 private:

@@ -1,0 +1,44 @@
+#include "Common/Allowance.h"
+
+#include <algorithm>
+
+#include "Common/limits.h"
+#include "platform/text/unicode.h"
+
+namespace dwffilter {
+
+int Allowance::check(const Vector* vector) const {
+    return hasRoom(vector, 0) && m_effort <= limits::kPageEffort.of(m_fileBytes) ? FLT_SUCCESS : FLT_NO_MEMORY;
+}
+
+int Allowance::admitPoints(const Vector* vector, uint64_t count) {
+    if (count <= m_longestList) return FLT_SUCCESS;
+    m_longestList = count;
+    return check(vector);
+}
+
+// Only the decoder learns the size of an image, so there has to be room for a large one.
+bool Allowance::mayDecodeImage(const Vector* vector) const {
+    return m_pixels < limits::kPagePixels.of(m_fileBytes) && hasRoom(vector, 3 * limits::kPagePixels.base);
+}
+
+bool Allowance::admitImage(const Vector* vector, const BitmapRecord& bitmap) {
+    const uint64_t rows = std::max(bitmap.height, 0);
+    m_pixels += std::max(rows * std::max(bitmap.width, 0), limits::kLeastImagePixels);
+    // For a moment the decoder's bitmap and the vector's copy are both there.
+    const uint64_t bytes = bitmap.data ? 2 * rows * std::max(bitmap.bytesPerLine, 0) : 0;
+    return m_pixels <= limits::kPagePixels.of(m_fileBytes) && hasRoom(vector, bytes);
+}
+
+bool Allowance::admitFace(const FontRecord& font) {
+    const std::tuple face(unicode::field_text(font.faceName), font.weight, font.italic, font.pitchAndFamily);
+    return m_faces.contains(face) || (m_faces.size() < limits::kPageFaces && m_faces.emplace(face).second);
+}
+
+bool Allowance::hasRoom(const Vector* vector, uint64_t bytes) const {
+    // Reader, scale pass and painter each have a buffer for the longest list of points.
+    const uint64_t buffers = 3 * sizeof(Point3) * m_longestList;
+    return Vectiq_GetMemoryUse(vector) + buffers + bytes <= limits::kPageMemory.of(m_fileBytes);
+}
+
+}  // namespace dwffilter

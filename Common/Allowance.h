@@ -1,0 +1,43 @@
+#pragma once
+
+// What one page may cost. Compression lets a few kilobytes bring millions of objects, so a page has a fixed allowance
+// of memory, effort and pixels, and earns more with each byte of its file.
+
+#include <set>
+#include <string>
+#include <tuple>
+
+#include "Common/dwffilter.h"
+
+namespace dwffilter {
+
+class Allowance {
+public:
+    void earn(uint64_t fileBytes) { m_fileBytes += fileBytes; }
+
+    // FLT_NO_MEMORY once the objects have taken too much memory or effort. Such a page is refused as a whole.
+    int check(const Vector* vector) const;
+    // For what takes more time than memory; a character is 1.
+    void spendEffort(uint64_t effort) { m_effort += effort; }
+    // As check(), before a list of points is copied.
+    int admitPoints(const Vector* vector, uint64_t count);
+
+    // Images only accompany a drawing: those for which nothing is left are passed over.
+    bool mayDecodeImage(const Vector* vector) const;
+    // Pays for what the decoder has done, also in vain. False when the bitmap is too large to keep.
+    bool admitImage(const Vector* vector, const BitmapRecord& bitmap);
+
+    // Looking for a face is slow. False for a new one after too many, which is then to go without its name.
+    bool admitFace(const FontRecord& font);
+
+private:
+    bool hasRoom(const Vector* vector, uint64_t bytes) const;
+
+    uint64_t m_fileBytes = 0;
+    uint64_t m_effort = 0;
+    uint64_t m_pixels = 0;
+    uint64_t m_longestList = 0;
+    std::set<std::tuple<std::u16string, int32_t, uint8_t, uint8_t>, std::less<>> m_faces;
+};
+
+}  // namespace dwffilter
