@@ -1,12 +1,14 @@
 #include "host/Commands.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cinttypes>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
 #include <vector>
 
+#include "host/BlankWatch.h"
 #include "host/Destination.h"
 #include "host/Failure.h"
 #include "host/ImageDecoder.h"
@@ -56,6 +58,42 @@ void checkWriting(const Options& options, int code) {
     if (code != FLT_SUCCESS) throw Failure(options.output, whyUnwritable(code), code);
 }
 
+// The filter would take the nearest page instead. `count` is 0 for a file without pages.
+void checkPage(const Options& options, int32_t count) {
+    if (options.page >= 1 && options.page <= std::max(count, 1)) return;
+    const std::string pages = count > 1 ? "pages 1 to " + std::to_string(count) : "page 1";
+    throw Failure(options.input, "there is no page " + std::to_string(options.page) + ", only " + pages);
+}
+
+// ---- Names ----
+
+// In small letters, with its dot.
+std::string endingOf(const std::string& name) {
+    std::string ending = std::filesystem::path(name).extension();
+    for (char& c : ending) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
+    return ending;
+}
+
+bool isNamedLikePicture(const std::string& name) {
+    constexpr std::string_view kEndings[] = {".avif", ".bmp", ".emf", ".eps", ".gif",  ".heic", ".ico", ".jp2", ".jpe",
+                                             ".jpeg", ".jpg", ".jxl", ".pbm", ".pcx",  ".pdf",  ".pgm", ".png", ".pnm",
+                                             ".ppm",  ".svg", ".tga", ".tif", ".tiff", ".webp", ".wmf"};
+    return std::ranges::count(kEndings, endingOf(name)) > 0;
+}
+
+const char* kindOf(const std::string& file, const FileInfoRecord& info) {
+    if (info.format == FLT_FORMAT_DWFX) return "DWFx package";
+    if (info.pageCount > 0) return "DWF 6 package";
+    // The filter has one code for the other two.
+    char head[4] = {};
+    std::ifstream(file).read(head, sizeof head);
+    return std::string_view(head, sizeof head) == "(W2D" ? "W2D stream" : "classic DWF file";
+}
+
+const char* unitOf(const FileInfoRecord& info) {
+    return info.units == 0 ? "inches" : info.units == 5 ? "millimetres" : "other";
+}
+
 // ---- What the filter hands out ----
 
 struct KeptDrawing : FilterData {
@@ -64,9 +102,8 @@ struct KeptDrawing : FilterData {
     ~KeptDrawing() { fltFreeData(pair, 0); }
 };
 
-FileInfoRecord readDrawing(const Options& options, SizeOptions size, KeptDrawing& drawing) {
+FileInfoRecord readDrawing(const Options& options, SizeOptions size, KeptDrawing& drawing, FileInfoRecord info = {}) {
     const std::u16string name = unicode::from_utf8(options.input);
-    FileInfoRecord info{};
     info.size = sizeof info;
     PageOptions page{0, 0, options.page};
     InfoRequest request{};
@@ -78,7 +115,9 @@ FileInfoRecord readDrawing(const Options& options, SizeOptions size, KeptDrawing
     request.extended = size;
     request.hasBackground = options.background.has_value();
     request.background = options.background.value_or(0);
-    checkReading(options, fltInfo(&request));
+    const int code = fltInfo(&request);
+    if (code == FLT_SUCCESS || info.pageCount > 0) checkPage(options, info.pageCount);
+    checkReading(options, code);
     return info;
 }
 
@@ -88,7 +127,19 @@ SizeOptions sizeAskedFor(const Options& options) {
     return {size.width, size.height, options.fitMode};
 }
 
-void paint(const Options& options, Size size, KeptDrawing& drawing, PngWriter& writer) {
+struct Picture {
+    static int takeRow(void* host, BitmapRecord* bitmap, const uint8_t* pixels, uint32_t flags, int32_t row,
+                       int32_t count, void* user) {
+        auto& picture = *static_cast<Picture*>(user);
+        picture.watch.look(*bitmap, pixels);
+        return PngWriter::takeRow(host, bitmap, pixels, flags, row, count, &picture.writer);
+    }
+
+    PngWriter writer;
+    BlankWatch watch;
+};
+
+void paint(const Options& options, Size size, KeptDrawing& drawing, Picture& picture) {
     BitmapRecord bitmap{};
     bitmap.width = size.width;
     bitmap.height = size.height;
@@ -96,8 +147,8 @@ void paint(const Options& options, Size size, KeptDrawing& drawing, PngWriter& w
     PageOptions page{};
     LoadRequest request{};
     request.bitmap = &bitmap;
-    request.rowCallback = PngWriter::takeRow;
-    request.user = &writer;
+    request.rowCallback = Picture::takeRow;
+    request.user = &picture;
     request.width = size.width;
     request.height = size.height;
     request.filterData = &drawing;
@@ -105,11 +156,11 @@ void paint(const Options& options, Size size, KeptDrawing& drawing, PngWriter& w
     request.pageOptions = &page;
 
     const int code = fltLoad(&request);
-    if (code == FLT_SUCCESS || writer.failed()) return checkWriting(options, code);
-    const std::string picture = std::to_string(size.width) + "x" + std::to_string(size.height) + " pixels and " +
-                                std::to_string(options.bitsPerPixel) + " bits";
-    throw Failure(options.input,
-                  "a picture of " + picture + (code == FLT_NO_MEMORY ? " is too large" : " is impossible"), code);
+    if (code == FLT_SUCCESS || picture.writer.failed()) return checkWriting(options, code);
+    const std::string asked = std::to_string(size.width) + "x" + std::to_string(size.height) + " pixels and " +
+                              std::to_string(options.bitsPerPixel) + " bits";
+    throw Failure(options.input, "a picture of " + asked + (code == FLT_NO_MEMORY ? " is too large" : " is impossible"),
+                  code);
 }
 
 // A value from a file must neither break the list's lines nor steer the terminal.
@@ -125,23 +176,29 @@ std::string printable(std::u16string_view value) {
 void printInfo(const Options& options) {
     KeptDrawing drawing;
     const FileInfoRecord info = readDrawing(options, sizeAskedFor(options), drawing);
-    std::printf("format: 0x%x\nwidth: %d\nheight: %d\nbits: %d\nbytes: %" PRIu64 "\n", info.format, info.width,
-                info.height, info.bitsPerPixel, info.imageBytes);
-    std::printf("minimum: %.12g %.12g\nmaximum: %.12g %.12g\nunits: %d\n", info.minimum.x, info.minimum.y,
-                info.maximum.x, info.maximum.y, info.units);
+    std::printf("format: 0x%x\nkind: %s\n", info.format, kindOf(options.input, info));
+    std::printf("width: %d\nheight: %d\nbits: %d\nbytes: %" PRIu64 "\n", info.width, info.height, info.bitsPerPixel,
+                info.imageBytes);
+    std::printf("minimum: %.12g %.12g\nmaximum: %.12g %.12g\nunits: %d\nunit: %s\n", info.minimum.x, info.minimum.y,
+                info.maximum.x, info.maximum.y, info.units, unitOf(info));
     if (info.pageCount > 0) std::printf("page: %d\npages: %d\n", info.page, info.pageCount);
 }
 
 void render(const Options& options) {
+    if (isNamedLikePicture(options.output) && endingOf(options.output) != ".png") {
+        throw Failure(options.output, "pictures are written as PNG only; end the name with .png");
+    }
     const bool fitted = options.fitMode != FLT_FIT_NONE;
     KeptDrawing drawing;
     const FileInfoRecord info = readDrawing(options, fitted ? sizeAskedFor(options) : kReadableSize, drawing);
     const Size size = options.size && !fitted ? *options.size : Size{info.width, info.height};
 
     Destination destination(options.output);
-    PngWriter writer(destination.path());
-    paint(options, size, drawing, writer);
+    Picture picture{PngWriter(destination.path()), BlankWatch(Vectiq_GetBackgroundColor(drawing.pair->vector))};
+    paint(options, size, drawing, picture);
     destination.commit();
+    if (picture.watch.isBlank())
+        std::fprintf(stderr, "warning: page %d of %s is empty\n", options.page, options.input.c_str());
 }
 
 void printProperties(const Options& options) {
@@ -162,23 +219,18 @@ void printProperties(const Options& options) {
 }
 
 void convert(const Options& options) {
-    const std::u16string input = unicode::from_utf8(options.input);
-    Vector vector{};
-    Vectiq_InitVector(&vector);
-    const std::unique_ptr<Vector, int (*)(Vector*)> contents(&vector, Vectiq_FreeVector);
-    PageOptions page{0, 0, options.page};
-    LoadRequest load{};
-    load.fileName = input.c_str();
-    load.vector = &vector;
-    load.mode = FLT_LOAD_INTO_VECTOR;
-    load.pageOptions = &page;
-    load.decodeImage = decodeImage;
-    checkReading(options, fltLoad(&load));
+    if (isNamedLikePicture(options.output))
+        throw Failure(options.output, "convert saves drawings; render paints pictures");
+    // With a size in its record, a failure keeps its own code.
+    FileInfoRecord sized{};
+    sized.width = sized.height = 2;
+    KeptDrawing drawing;
+    readDrawing(options, sizeAskedFor(options), drawing, sized);
 
     Destination destination(options.output);
     const std::u16string output = unicode::from_utf8(destination.path());
-    const int32_t format = options.output.ends_with(".dwfx") ? FLT_FORMAT_DWFX : FLT_FORMAT_DWF;
-    SaveRequest save{output.c_str(), format, FLT_DATA_VECTOR, &vector};
+    const int32_t format = endingOf(options.output) == ".dwfx" ? FLT_FORMAT_DWFX : FLT_FORMAT_DWF;
+    SaveRequest save{output.c_str(), format, FLT_DATA_VECTOR, drawing.pair->vector};
     checkWriting(options, fltSave(&save));
     destination.commit();
 }

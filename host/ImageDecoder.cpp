@@ -4,23 +4,22 @@
 #include <csetjmp>
 #include <cstdio>
 #include <span>
+#include <utility>
 
 // These need <cstdio> before them.
 #include <jerror.h>
 #include <jpeglib.h>
 #include <png.h>
 
+#include "host/limits.h"
+
 namespace dwfhost {
 namespace {
 
 using Bytes = std::span<const uint8_t>;
 
-constexpr uint64_t kMostPixels = 1 << 26;
-// Beyond what deflate makes of a blank picture of one bit a pixel. A header that promises more is lying.
-constexpr uint64_t kMostPixelsPerByte = 10'000;
-
 bool allocate(BitmapRecord& bitmap, uint32_t width, uint32_t height, Bytes data) {
-    return uint64_t{width} * height <= std::min(kMostPixels, kMostPixelsPerByte * data.size()) &&
+    return uint64_t{width} * height <= std::min(limits::kImagePixels, limits::kPixelsPerByte * data.size()) &&
            Rastiq_InitBitmap(&bitmap, sizeof bitmap, width, height, 24) == RASTIQ_SUCCESS &&
            Rastiq_AllocBitmapData(&bitmap, 1) == RASTIQ_SUCCESS;
 }
@@ -39,6 +38,11 @@ bool decodePng(Bytes data, BitmapRecord& bitmap) {
     return decoded;
 }
 
+void countScans(j_common_ptr decoder) {
+    if (reinterpret_cast<j_decompress_ptr>(decoder)->input_scan_number > limits::kJpegScans)
+        decoder->err->error_exit(decoder);
+}
+
 struct JpegErrors : jpeg_error_mgr {
     JpegErrors() {
         jpeg_std_error(this);
@@ -50,6 +54,7 @@ struct JpegErrors : jpeg_error_mgr {
     }
 
     std::jmp_buf exit;
+    jpeg_progress_mgr progress{countScans, 0, 0, 0, 0};
 };
 
 // libjpeg leaves by longjmp, so nothing here may have a destructor.
@@ -57,6 +62,8 @@ bool readJpeg(jpeg_decompress_struct& decoder, JpegErrors& errors, Bytes data, B
     decoder.err = &errors;
     if (setjmp(errors.exit)) return false;
     jpeg_create_decompress(&decoder);
+    decoder.mem->max_memory_to_use = limits::kJpegMemory;
+    decoder.progress = &errors.progress;
     jpeg_mem_src(&decoder, data.data(), data.size());
     jpeg_read_header(&decoder, TRUE);
     if (!allocate(bitmap, decoder.image_width, decoder.image_height, data)) return false;
@@ -83,7 +90,9 @@ int decodeImage(const void* data, BitmapRecord* bitmap, int, int, int, int bytes
     const Bytes image(static_cast<const uint8_t*>(data), data ? std::max(bytes, 0) : 0);
     if (decodePng(image, *bitmap) || (!bitmap->data && decodeJpeg(image, *bitmap))) return FLT_SUCCESS;
     Rastiq_FreeBitmapData(bitmap);
-    std::fputs("warning: an image is left out: it is no JPEG or PNG that can be read\n", stderr);
+    static bool warned = false;
+    if (!std::exchange(warned, true))
+        std::fputs("warning: an image is left out: it is no JPEG or PNG that can be read\n", stderr);
     return FLT_SUCCESS;
 }
 

@@ -78,7 +78,7 @@ void addCommand(CLI::App& app, const Command& command, Options& options) {
 
 void run(int argc, char** argv) {
     const Command commands[] = {
-        {"info", "Print format, size, extents and pages", nullptr, {kPage, kSize, kFit}, printInfo},
+        {"info", "Print kind, size, extents and pages", nullptr, {kPage, kSize, kFit}, printInfo},
         {"render", "Paint a page into a PNG file", "The picture", {kPage, kSize, kFit, kBits, kBackground}, render},
         {"properties", "Print title, author, dates and the like", nullptr, {}, printProperties},
         {"convert", "Save a page as a classic DWF file", "The new drawing", {kPage}, convert},

@@ -1,5 +1,7 @@
 #include "host/PngWriter.h"
 
+#include <zlib.h>
+
 #include <utility>
 
 namespace dwfhost {
@@ -42,9 +44,10 @@ void PngWriter::writeHeader(const BitmapRecord& bitmap) {
     const bool indexed = bitmap.bitsPerPixel <= 8;
     png_init_io(m_png, m_file);
     png_set_user_limits(m_png, PNG_UINT_31_MAX, PNG_UINT_31_MAX);
-    // With libpng's defaults, packing a drawing takes longer than painting it.
-    png_set_filter(m_png, PNG_FILTER_TYPE_BASE, PNG_FILTER_NONE);
-    png_set_compression_level(m_png, 2);
+    // With libpng's defaults, packing a drawing takes longer than painting it. Most of a row is like the one above,
+    // so it is enough to look for runs in their difference.
+    png_set_filter(m_png, PNG_FILTER_TYPE_BASE, PNG_FILTER_UP);
+    png_set_compression_strategy(m_png, Z_RLE);
     png_set_IHDR(m_png, m_info, bitmap.width, bitmap.height, indexed ? bitmap.bitsPerPixel : 8,
                  indexed ? PNG_COLOR_TYPE_PALETTE : PNG_COLOR_TYPE_RGB, PNG_INTERLACE_NONE, PNG_COMPRESSION_TYPE_BASE,
                  PNG_FILTER_TYPE_BASE);

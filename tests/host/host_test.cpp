@@ -84,11 +84,12 @@ TEST_F(Host, ExplainsItself) {
 
 TEST_F(Host, PrintsInformation) {
     EXPECT_EQ(succeed("host info in.w2d"),
-              "format: 0x91\nwidth: 640\nheight: 480\nbits: 24\nbytes: 921600\n"
-              "minimum: 0.25 0.25\nmaximum: 8.25 4.25\nunits: 0\n");
+              "format: 0x91\nkind: W2D stream\nwidth: 640\nheight: 480\nbits: 24\nbytes: 921600\n"
+              "minimum: 0.25 0.25\nmaximum: 8.25 4.25\nunits: 0\nunit: inches\n");
     EXPECT_EQ(succeed("host info " + kSet + " --page 2 --size 420x10 --fit width"),
-              "format: 0x91\nwidth: 420\nheight: 297\nbits: 24\nbytes: 374220\n"
-              "minimum: 0 0\nmaximum: 420 297\nunits: 5\npage: 2\npages: 3\n");
+              "format: 0x91\nkind: DWF 6 package\nwidth: 420\nheight: 297\nbits: 24\nbytes: 374220\n"
+              "minimum: 0 0\nmaximum: 420 297\nunits: 5\nunit: millimetres\npage: 2\npages: 3\n");
+    EXPECT_THAT(succeed("host convert in.w2d saved.dwf; host info saved.dwf"), HasSubstr("kind: classic DWF file\n"));
 }
 
 TEST_F(Host, PrintsEachPropertyOnOneLine) {
@@ -135,6 +136,11 @@ TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
          "in.w2d: a picture of 9x9 pixels and 7 bits is impossible (-13)"},
         {"host render in.w2d out --size 100000x100000",
          "in.w2d: a picture of 100000x100000 pixels and 24 bits is too large (-1)"},
+        {"host render " + kSet + " out --page 9", kSet + ": there is no page 9, only pages 1 to 3"},
+        {"host convert " + kSet + " out --page 0", kSet + ": there is no page 0, only pages 1 to 3"},
+        {"host info in.w2d --page 2", "in.w2d: there is no page 2, only page 1"},
+        {"host render in.w2d plan.JPG", "plan.JPG: pictures are written as PNG only; end the name with .png"},
+        {"host convert in.w2d plan.png", "plan.png: convert saves drawings; render paints pictures"},
         {"host render in.w2d none/out", "none/out: cannot be created: No such file or directory (-14)"},
         {"host convert in.w2d .", ".: cannot be created: Is a directory (-14)"},
         {"host convert in.w2d out.dwfx", "out.dwfx: drawings cannot be saved in this format (-9)"},
@@ -160,6 +166,39 @@ TEST_F(Host, PipesAndLinksStayWhatTheyAre) {
     EXPECT_TRUE(fs::is_symlink(scratch / "link"));
     EXPECT_EQ(fs::status(scratch / "target").permissions(), fs::perms(0640));
     EXPECT_EQ(succeed("host convert in.w2d /dev/stdout | cat"), readFile(scratch / "target"));
+}
+
+TEST_F(Host, SavingWaitsForAPipesReaderAndNoticesWhenItLeaves) {
+    const std::string convert = "timeout 20 '" DWFHOST "' convert in.w2d ";
+    EXPECT_EQ(succeed("mkfifo pipe; " + convert + "pipe & sleep 0.5; timeout 20 head -c 12 pipe; wait"),
+              "(DWF V00.55)");
+
+    std::string lines;  // more than a pipe holds
+    for (unsigned i = 0; i < 40'000; ++i)
+        lines += "P 1 " + std::to_string(i * i % 31'991) + "," + std::to_string(i * i * i % 30'011) + " ";
+    draw(lines);
+    EXPECT_EQ(succeed(convert + "/dev/stdout | head -c 12 >/dev/null"),
+              "/dev/stdout: cannot be written to the end (-5)\n");
+}
+
+TEST_F(Host, APageThatShowsNothingGetsAWarning) {
+    for (const std::string options : {"", "--bits 1", "--bits 8", "--bits 16", "--bits 32"}) {
+        for (const std::string opcodes : {"", "(Background 9,99,199,255)(Color 9,99,199,255) L 0,0 9,9 "}) {
+            draw(opcodes);
+            EXPECT_EQ(succeed("host render in.w2d out.png --size 33x9 " + options),
+                      "warning: page 1 of in.w2d is empty\n")
+                << options << opcodes;
+        }
+        draw("(Color 0,0,0,255) F P 4 0,0 32,0 32,8 0,8 ");
+        render("in.w2d --size 33x9 " + options);
+    }
+}
+
+TEST_F(Host, ASavedTextKeepsItsStandIn) {
+    draw("(Color 0,0,0,255)(Font (Name simplex))(Text 0,0 Mill)");
+    const Picture source = render("in.w2d --size 200x100");
+    succeed("host convert in.w2d saved.dwf");
+    EXPECT_LT(render("saved.dwf --size 200x100").differenceTo(source), 0.001);
 }
 
 TEST_F(Host, ConvertingOntoItselfWorksOrLeavesTheFile) {
@@ -221,20 +260,24 @@ std::string jpegImage() {
 }
 
 // The image fills the left half, and a green square behind it in the stream the right one.
-std::string withImage(const std::string& bytes) {
+std::string withImage(const std::string& bytes, const std::string& opcode = "Image JPEG") {
     std::string hex;
     for (const uint8_t byte : bytes) hex += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
-    return "(Image JPEG 1 16,16 0,0 100,100 (" + std::to_string(bytes.size()) + " " + hex +
+    return "(" + opcode + " 1 16,16 0,0 100,100 (" + std::to_string(bytes.size()) + " " + hex +
            ")) F (Color 0,255,0,255) P 4 100,0 200,0 200,100 100,100 ";
 }
 
-TEST_F(Host, EmbeddedImagesAreShown) {
-    for (const std::string& image : {pngImage(), jpegImage()}) {
-        draw(withImage(image));
+TEST_F(Host, OfAStreamsImagesOnlyThoseMarkedAsJpegAreShown) {
+    const auto halves = [&](const std::string& opcodes) {
+        draw(opcodes);
         const Picture p = render("in.w2d --size 64x32");
         const int strong = 0xC0C0C0;
-        EXPECT_EQ(std::pair(p.at(16, 4) & strong, p.at(16, 28) & strong), std::pair(0xC00000, 0x0000C0));
-    }
+        return std::pair(p.at(8, 4) & strong, p.at(8, 28) & strong);
+    };
+    const std::pair shown(0xC00000, 0x0000C0), paper(0xC0C0C0, 0xC0C0C0);
+    EXPECT_EQ(halves(withImage(jpegImage())), shown);
+    EXPECT_EQ(halves(withImage(pngImage(), "Group4PNGImage PNG")), paper);
+    EXPECT_EQ(halves(withImage(pngImage())), shown) << "the decoder goes by the bytes, not by the mark";
 }
 
 TEST_F(Host, OtherImagesCostAWarningOnly) {
@@ -242,8 +285,8 @@ TEST_F(Host, OtherImagesCostAWarningOnly) {
     const std::string giant = std::string(jpeg).replace(jpeg.find("\xFF\xC0") + 5, 4, "\x3F\xFF\x3F\xFF");
     for (const std::string& image :
          {std::string("GIF89a"), png.substr(0, 60), jpeg.substr(0, jpeg.size() - 9), giant}) {
-        draw(withImage(image));
-        EXPECT_THAT(succeed("host render in.w2d out.png --size 64x32"), StartsWith("warning: "));
+        draw(withImage(image) + withImage(image));
+        EXPECT_THAT(succeed("host render in.w2d out.png --size 64x32"), testing::MatchesRegex("warning: [^\n]*\n"));
         const Picture p(scratch / "out.png");
         EXPECT_EQ(std::pair(p.at(16, 16), p.at(48, 16)), std::pair(0xFFFFFF, 0x00FF00));
     }
