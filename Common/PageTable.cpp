@@ -26,6 +26,8 @@ PageEntry EntryOf(DWFResource& resource) {
 void AddPages(DWFSection& section, std::vector<PageEntry>& pages) {
     try {
         section.readDescriptor();
+    } catch (const DWFCore::DWFMemoryException&) {
+        throw;  // the descriptor may be sound, and the page would come out at another scale
     } catch (const DWFCore::DWFException&) {
         // The manifest lists the resources too, if without their transforms.
     }

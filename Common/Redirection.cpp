@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "platform/text/unicode.h"
+#include "dwfcore/Encoding.h"
 
 namespace dwffilter {
 
@@ -26,8 +26,13 @@ int TempCopyRecord::PrepareInputCopy(std::u16string& fileName) {
 
 int TempCopyRecord::CopyRedirectedInputToTemp(std::u16string& fileName) {
     char16_t copyName[RASTIQ_TEMP_NAME_LENGTH];
+    // Once the file exists, noting its name must not fail.
+    m_path.reserve(3 * RASTIQ_TEMP_NAME_LENGTH);
     FLT_TRY(Rastiq_MakeTempFileName(copyName, u"dwf"));
-    m_path = unicode::to_utf8(copyName);
+    for (std::u16string_view rest = copyName; !rest.empty();) {
+        char bytes[4];
+        m_path.append(bytes, DWFCore::encoding::putUTF8(DWFCore::encoding::take(rest), bytes) - bytes);
+    }
     if (!Rastiq_CopyFile(fileName.c_str(), copyName, 0)) return Rastiq_TranslateError(FLT_WRITE_FAILED);
     fileName = copyName;
     return FLT_SUCCESS;

@@ -6,6 +6,7 @@
 
 #include "Common/dwffilter.h"
 #include "dwf/duzizu/result.h"
+#include "dwfcore/Exception.h"
 
 namespace dwffilter {
 
@@ -35,6 +36,8 @@ int Guarded(Step&& step) {
         const int code = ResultCode(thrown);
         return code == FLT_SUCCESS ? FLT_BAD_FORMAT : code;
     } catch (const std::bad_alloc&) {
+        return FLT_NO_MEMORY;
+    } catch (const DWFCore::DWFMemoryException&) {
         return FLT_NO_MEMORY;
     } catch (...) {
         return FLT_BAD_FORMAT;

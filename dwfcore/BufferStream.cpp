@@ -57,17 +57,31 @@ DWFBufferOutputStream::~DWFBufferOutputStream() {
     }
 }
 
+// The target may have taken a part of what failed, and nobody knows how much.
+template <class Step>
+void DWFBufferOutputStream::keepingFailure(Step&& step) {
+    if (m_failure) std::rethrow_exception(m_failure);
+    try {
+        step();
+    } catch (...) {
+        m_failure = std::current_exception();
+        throw;
+    }
+}
+
 void DWFBufferOutputStream::flush() {
     if (!m_target || !m_written) return;
     passOn();
-    m_target->flush();
+    keepingFailure([&] { m_target->flush(); });
 }
 
 size_t DWFBufferOutputStream::write(const void* buffer, size_t bytesToWrite) {
+    if (m_failure) std::rethrow_exception(m_failure);
     if (m_capacity == 0) throw DWFNullPointerException(u"No buffer provided");
     if (m_target && bytesToWrite > m_capacity - m_bytes.size()) passOn();
     if (bytesToWrite > m_capacity - m_bytes.size()) grow(bytesToWrite);
-    m_bytes.append(static_cast<const char*>(buffer), bytesToWrite);
+    allocating(m_written ? u"Failed to resize buffer" : u"Failed to allocate buffer",
+               [&] { m_bytes.append(static_cast<const char*>(buffer), bytesToWrite); });
     m_written = true;
     return bytesToWrite;
 }
@@ -76,7 +90,8 @@ size_t DWFBufferOutputStream::bytes() const { return m_bytes.size(); }
 
 size_t DWFBufferOutputStream::buffer(void** out) const {
     if (!out) throw DWFInvalidArgumentException(u"No buffer provided");
-    char* copy = m_written ? new char[m_bytes.size()] : nullptr;
+    char* copy =
+        allocating(u"Failed to allocate new buffer", [&] { return m_written ? new char[m_bytes.size()] : nullptr; });
     *out = copy;
     return m_bytes.copy(copy, m_bytes.size());
 }
@@ -86,7 +101,7 @@ const void* DWFBufferOutputStream::buffer() const { return m_written ? m_bytes.d
 std::string DWFBufferOutputStream::release() { return std::exchange(m_bytes, {}); }
 
 void DWFBufferOutputStream::passOn() {
-    writeAll(*m_target, m_bytes);
+    keepingFailure([&] { writeAll(*m_target, m_bytes); });
     m_bytes.clear();
 }
 

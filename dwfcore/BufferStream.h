@@ -2,6 +2,7 @@
 
 // Streams over memory.
 
+#include <exception>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -38,6 +39,7 @@ private:
 
 // Collects what is written in a block that at least doubles when it is full, or buffers it in front of a target.
 // With an initial size of 0 the stream has no block and every write is a DWFNullPointerException.
+// Once the target has failed, every later write and flush throws that failure again.
 class DWFBufferOutputStream : public DWFOutputStream {
 public:
     // Growing beyond a `maximumBytes` above 0 is a DWFIOException.
@@ -61,6 +63,8 @@ public:
     std::string release();
 
 private:
+    template <class Step>
+    void keepingFailure(Step&& step);
     void passOn();
     void grow(size_t additionalBytes);
 
@@ -68,6 +72,7 @@ private:
     size_t m_capacity;
     int64_t m_maximumBytes = -1;
     bool m_written = false;
+    std::exception_ptr m_failure;
     MaybeOwned<DWFOutputStream> m_target;
 };
 

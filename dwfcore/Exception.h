@@ -10,6 +10,7 @@
 
 #include <cstddef>
 #include <exception>
+#include <new>
 #include <source_location>
 #include <string_view>
 
@@ -85,5 +86,16 @@ using DWFInvalidPasswordException = ExceptionKind<u"DWFInvalidPasswordException"
 using DWFInvalidTypeException = ExceptionKind<u"DWFInvalidTypeException">;
 using DWFTypeMismatchException = ExceptionKind<u"DWFTypeMismatchException">;
 using DWFUserCancelledException = ExceptionKind<u"DWFUserCancelledException">;
+
+// Runs `step`, and reports a lack of memory in it as a DWFMemoryException with that message, in the caller's name.
+template <class Step>
+decltype(auto) allocating(const char16_t* message, Step&& step,
+                          std::source_location where = std::source_location::current()) {
+    try {
+        return step();
+    } catch (const std::bad_alloc&) {
+        throw DWFMemoryException(message, where);
+    }
+}
 
 }  // namespace DWFCore

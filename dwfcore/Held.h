@@ -10,10 +10,12 @@
 #include <functional>
 #include <list>
 #include <memory>
+#include <new>
 #include <type_traits>
 #include <unordered_map>
 #include <utility>
 #include <variant>
+#include <vector>
 
 #include "dwfcore/Ownable.h"
 
@@ -26,15 +28,15 @@ public:
     Holder(const Holder&) = delete;
     Holder& operator=(const Holder&) = delete;
 
-protected:
-    Holder() = default;
-
     static DWFOwnable& faceOf(const T& object) {
         if constexpr (std::is_base_of_v<DWFOwnable, T>)
             return const_cast<T&>(object);
         else
             return const_cast<T&>(object).ownable();
     }
+
+protected:
+    Holder() = default;
 
     bool isOwnerOf(const T& object) const { return faceOf(object).owner() == &m_owningFace; }
 
@@ -77,8 +79,9 @@ public:
     void reset(T* object = nullptr, bool own = false) {
         // The former one dies last, because it may own the new one.
         const std::unique_ptr<T> former = object == m_object ? nullptr : release();
-        if (object) this->hold(*object, own);
+        if (object) this->hold(*object, false);
         m_object = object;
+        if (object && own) this->hold(*object, true);
     }
 
     // Lets go. The result holds the object only if it was owned.
@@ -130,15 +133,24 @@ public:
     }
 
     // False for an object that is held already: it keeps its place, and only its ownership can be taken.
-    // REQUIRES: `object` is not null.
+    // When memory runs out, nothing has changed. REQUIRES: `object` is not null.
     bool add(T* object, bool own) { return insert(end(), object, own); }
     bool insert(typename Order::const_iterator before, T* object, bool own) {
-        Order node{object};
-        this->hold(*object, own);
         const auto [entry, isNew] = m_entries.try_emplace(&this->faceOf(*object));
-        if (!isNew) return false;
-        entry->second.position = node.begin();
-        m_order.splice(before, node);
+        if (!isNew) {
+            this->hold(*object, own);
+            return false;
+        }
+        try {
+            Order node{object};
+            this->hold(*object, own);
+            entry->second.position = node.begin();
+            m_order.splice(before, node);
+        } catch (...) {
+            this->letGo(*object);
+            m_entries.erase(entry);
+            throw;
+        }
         return true;
     }
     // At the front when `after` is null. False too when `after` is not held.
@@ -190,5 +202,43 @@ private:
     std::unordered_map<const DWFOwnable*, Entry> m_entries;
     OnDeletion m_onDeletion;
 };
+
+// Empties a list of objects that hold further ones, in the list that `childrenOf` gives. What is owned dies from the
+// leaves up, so that no depth of the tree overflows the stack. Never throws.
+template <class List, class ChildrenOf>
+void clearTree(List& root, ChildrenOf childrenOf) {
+    std::vector<List*> above;
+    const auto descendFrom = [&above](List* list) {
+        try {
+            above.push_back(list);
+            return true;
+        } catch (const std::bad_alloc&) {
+            return false;  // the child's own destructor will do it
+        }
+    };
+    for (List* list = &root; !root.empty();) {
+        if (list->empty()) {
+            list = above.back();
+            above.pop_back();
+        } else if (auto* const child = *list->begin();
+                   list->owns(child) && !childrenOf(*child).empty() && descendFrom(list)) {
+            list = &childrenOf(*child);
+        } else {
+            list->remove(child, true);
+        }
+    }
+}
+
+// For the receiver of an object that is now its own. Runs `add`, which puts the object into a holder; should that
+// throw while the object has no owner, the object is deleted. `add` must not delete it.
+template <class T, class Add>
+void adopt(T* object, Add&& add) {
+    try {
+        add();
+    } catch (...) {
+        if (object && !Holder<T>::faceOf(*object).owner()) delete object;
+        throw;
+    }
+}
 
 }  // namespace DWFCore

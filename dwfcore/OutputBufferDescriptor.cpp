@@ -12,7 +12,7 @@ DWFStreamOutputBufferDescriptor::DWFStreamOutputBufferDescriptor(size_t initialB
 
 void DWFStreamOutputBufferDescriptor::open() {
     m_bytes.clear();
-    m_bytes.reserve(m_initialBytes);
+    allocating(u"Failed to allocate buffer", [&] { m_bytes.reserve(m_initialBytes); });
     m_position = 0;
 }
 
@@ -30,7 +30,8 @@ int64_t DWFStreamOutputBufferDescriptor::seek(int origin, int64_t offset) {
 }
 
 size_t DWFStreamOutputBufferDescriptor::write(const void* buffer, size_t bytes) {
-    m_bytes.replace(m_position, bytes, static_cast<const char*>(buffer), bytes);
+    allocating(u"Failed to allocate buffer",
+               [&] { m_bytes.replace(m_position, bytes, static_cast<const char*>(buffer), bytes); });
     m_position += bytes;
     return bytes;
 }

@@ -1,11 +1,19 @@
 #include "dwfcore/Ownable.h"
 
+#include <utility>
+
 namespace DWFCore {
 
 void DWFOwnable::own(DWFOwner& owner) {
     if (m_owner == &owner) return;
     if (DWFOwner* former = m_owner) {
-        m_observers.insert(former);
+        // Taking the new owner's place among the observers needs no memory, which a destructor may not get.
+        if (auto place = m_observers.extract(&owner)) {
+            place.value() = former;
+            m_observers.insert(std::move(place));
+        } else {
+            m_observers.insert(former);
+        }
         former->notifyOwnerChanged(*this);
     }
     m_owner = &owner;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <memory>
+#include <type_traits>
 
 namespace DWFCore {
 
@@ -11,7 +12,7 @@ public:
     DWFPointer() = default;
     explicit DWFPointer(T* pointer, bool isArray = false) : m_pointer(pointer, Deleter{isArray}) {}
     template <class Derived>
-    DWFPointer(std::unique_ptr<Derived> pointer) : DWFPointer(pointer.release()) {}
+    DWFPointer(std::unique_ptr<Derived> pointer) : DWFPointer(pointer.release(), std::is_array_v<Derived>) {}
 
     // Deletes what was held. The new pointer is of the same kind, object or array.
     DWFPointer& operator=(T* pointer) {

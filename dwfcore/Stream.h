@@ -7,11 +7,14 @@
 #include <cstdint>
 #include <cstdio>
 #include <limits>
+#include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 
 namespace DWFCore {
 
+class Budget;
 class DWFFile;
 
 class DWFInputStream {
@@ -33,6 +36,9 @@ public:
 
     // Whether the bytes come, in the end, out of that file under any of its names. A writer asks before it overwrites.
     virtual bool readsFrom(const DWFFile&) const { return false; }
+
+    // The budget of the archive that the bytes come out of, in the end; null when there is none.
+    virtual std::shared_ptr<Budget> budget() const { return nullptr; }
 };
 
 class DWFOutputStream {
@@ -99,11 +105,19 @@ class DWFFilterInputStream : public DWFInputStream {
 public:
     size_t available() const override { return m_source ? m_source->available() : 0; }
     bool readsFrom(const DWFFile& file) const override { return m_source && m_source->readsFrom(file); }
+    std::shared_ptr<Budget> budget() const override { return m_source ? m_source->budget() : nullptr; }
 
 protected:
     DWFFilterInputStream(DWFInputStream* source, bool ownsSource) : m_source(source, ownsSource) {}
 
     MaybeOwned<DWFInputStream> m_source;
 };
+
+// A new `Outer` that owns `inner`, which its constructor takes as a plain pointer. Unlike std::make_unique, `new`
+// allocates before it looks at the arguments, so `inner` is not lost when that fails.
+template <class Outer, class Inner, class... Arguments>
+std::unique_ptr<Outer> makeOver(std::unique_ptr<Inner> inner, Arguments&&... arguments) {
+    return std::unique_ptr<Outer>(new Outer(inner.release(), std::forward<Arguments>(arguments)...));
+}
 
 }  // namespace DWFCore

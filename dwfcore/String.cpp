@@ -12,6 +12,10 @@ namespace {
 
 using std::source_location;
 
+constexpr const char16_t* kNoBuffer = u"Failed to allocate buffer";
+constexpr const char16_t* kNoDecodingBuffer = u"Failed to allocate decoding buffer";
+constexpr const char16_t* kNoHeapBuffer = u"Failed to allocate new heap buffer";
+
 template <class Char>
 std::basic_string_view<Char> viewOf(const Char* text) {
     return text ? text : std::basic_string_view<Char>();
@@ -109,23 +113,36 @@ void formatInto(Char* dst, size_t count, double value, short precision, short wi
 
 }  // namespace
 
+DWFString::DWFString(std::u16string_view text)
+    : m_text(allocating(kNoHeapBuffer, [&] { return std::u16string(text); })) {}
+
+DWFString::DWFString(size_t chars) {
+    if (chars > m_text.max_size()) throw DWFMemoryException(kNoBuffer);
+    allocating(kNoBuffer, [&] { m_text.reserve(chars); });
+}
+
+DWFString& DWFString::operator=(const DWFString& other) {
+    allocating(kNoHeapBuffer, [&] { m_text = other.m_text; });
+    return *this;
+}
+
 const DWFString& DWFString::Empty() {
     static const DWFString empty;
     return empty;
 }
 
 DWFString& DWFString::append(const DWFString& text) {
-    m_text += text.m_text;
+    allocating(kNoHeapBuffer, [&] { m_text += text.m_text; });
     return *this;
 }
 
 DWFString& DWFString::append(char16_t character) {
-    m_text += character;
+    allocating(kNoHeapBuffer, [&] { m_text += character; });
     return *this;
 }
 
 DWFString& DWFString::append(const char16_t* text) {
-    m_text += viewOf(text);
+    allocating(kNoHeapBuffer, [&] { m_text += viewOf(text); });
     return *this;
 }
 
@@ -133,9 +150,8 @@ DWFString& DWFString::append(const char16_t* data, size_t bytes) {
     if (!data) return *this;
     // An odd last byte is a character of its own. It is read first, because `data` may point into this string.
     const char16_t odd = bytes % 2 ? reinterpret_cast<const uint8_t*>(data)[bytes - 1] : 0;
-    m_text.append(data, bytes / 2);
-    if (bytes % 2) m_text += odd;
-    return *this;
+    allocating(kNoHeapBuffer, [&] { m_text.append(data, bytes / 2); });
+    return bytes % 2 ? append(odd) : *this;
 }
 
 DWFString& DWFString::append(const char* utf8) { return append(utf8, viewOf(utf8).size()); }
@@ -143,7 +159,7 @@ DWFString& DWFString::append(const char* utf8) { return append(utf8, viewOf(utf8
 DWFString& DWFString::append(const char* utf8, size_t bytes) {
     if (!utf8) return *this;
     // No character has more units than bytes.
-    m_text.resize(m_text.size() + bytes);
+    allocating(kNoDecodingBuffer, [&] { m_text.resize(m_text.size() + bytes); });
     auto out = m_text.end() - bytes;
     for (std::string_view rest(utf8, bytes); !rest.empty();) {
         const char32_t c = takeUTF8(rest);
@@ -158,7 +174,9 @@ DWFString& DWFString::append(const char* utf8, size_t bytes) {
     return *this;
 }
 
-std::string DWFString::utf8() const { return toUTF8(m_text); }
+std::string DWFString::utf8() const {
+    return allocating(kNoBuffer, [&] { return toUTF8(m_text); });
+}
 
 size_t DWFString::getUTF8(char* buffer, size_t bytes) const {
     if (empty()) return 0;
@@ -169,14 +187,14 @@ size_t DWFString::getUTF8(char* buffer, size_t bytes) const {
 size_t DWFString::getUTF8(char** buffer) const {
     if (!buffer) throw DWFInvalidArgumentException(u"No output buffer provided");
     const std::string text = utf8();
-    *buffer = new char[text.size() + 1]();
+    *buffer = allocating(kNoBuffer, [&] { return new char[text.size() + 1](); });
     return text.copy(*buffer, text.size());
 }
 
 DWFString DWFString::substring(size_t start, size_t length) const {
     if (start >= chars()) throw DWFInvalidArgumentException(u"Invalid starting position");
     const std::u16string_view range = view().substr(start, length);
-    return range.substr(0, range.find(u'\0'));
+    return allocating(kNoBuffer, [&] { return std::u16string(range.substr(0, range.find(u'\0'))); });
 }
 
 int DWFString::find(char16_t character, int offset, bool reverse) const {

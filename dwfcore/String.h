@@ -3,6 +3,7 @@
 // The text of every package-level class: a value that holds UTF-16 and takes 8-bit input as UTF-8.
 // A size that is passed beside a pointer counts BYTES, also for UTF-16. A null pointer is an empty text.
 // Texts are ordered by code unit; nothing here consults the locale. Not thread-safe.
+// A lack of memory is a DWFMemoryException.
 
 #include <compare>
 #include <concepts>
@@ -12,6 +13,7 @@
 #include <utility>
 
 #include "dwfcore/Exception.h"
+#include "dwfcore/Hash.h"
 
 namespace DWFCore {
 
@@ -25,16 +27,21 @@ public:
     static constexpr size_t kToEnd = size_t(-1);
 
     DWFString() = default;
-    DWFString(const char16_t* text) : m_text(text ? text : u"") {}
+    DWFString(const DWFString& other) : DWFString(other.view()) {}
+    DWFString(DWFString&&) = default;
+    DWFString(const char16_t* text) : DWFString(std::u16string_view(text ? text : u"")) {}
     DWFString(const char16_t* data, size_t bytes) { append(data, bytes); }
-    DWFString(std::u16string_view text) : m_text(text) {}
+    DWFString(std::u16string_view text);
     DWFString(std::u16string text) : m_text(std::move(text)) {}
     DWFString(const char* utf8) { append(utf8); }
     DWFString(const char* utf8, size_t bytes) { append(utf8, bytes); }
     DWFString(std::string_view utf8) { append(utf8.data(), utf8.size()); }
     DWFString(const std::string& utf8) { append(utf8.data(), utf8.size()); }
     // An empty string with room for `chars` characters.
-    explicit DWFString(size_t chars) { m_text.reserve(chars); }
+    explicit DWFString(size_t chars);
+
+    DWFString& operator=(const DWFString& other);
+    DWFString& operator=(DWFString&&) = default;
 
     // One empty string for the whole process, for handles that are not set yet.
     static const DWFString& Empty();
@@ -131,8 +138,6 @@ private:
 
 }  // namespace DWFCore
 
+// These texts come out of files. No output may depend on the order of a table that they key.
 template <>
-struct std::hash<DWFCore::DWFString> {
-    // Not noexcept, which makes the standard tables remember each key's hash instead of computing it again.
-    size_t operator()(const DWFCore::DWFString& text) const { return hash<u16string_view>()(text.view()); }
-};
+struct std::hash<DWFCore::DWFString> : DWFCore::KeyedHash {};

@@ -1,12 +1,20 @@
 #include "dwfcore/StringPool.h"
 
+#include <memory>
+
 namespace DWFCore {
+namespace {
+
+// Set up before all ordinary static objects, and so destroyed after them: one of the caller's may hold pooled texts.
+[[gnu::init_priority(101)]] std::unique_ptr<DWFStringPool> pool;
+
+}  // namespace
 
 DWFStringPool::DWFStringPool() { m_mutex.init(); }
 
 DWFStringPool& DWFStringPool::Instance() {
-    static DWFStringPool pool;
-    return pool;
+    static DWFStringPool& instance = *(pool = std::unique_ptr<DWFStringPool>(new DWFStringPool));
+    return instance;
 }
 
 const DWFString* DWFStringPool::insert(const DWFString& text) {

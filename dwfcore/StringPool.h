@@ -1,7 +1,6 @@
 #pragma once
 
-#include <unordered_set>
-
+#include "dwfcore/Hash.h"
 #include "dwfcore/Mutex.h"
 #include "dwfcore/String.h"
 
@@ -20,7 +19,7 @@ private:
     DWFStringPool();
 
     DWFThreadMutex m_mutex;
-    std::unordered_set<DWFString> m_texts;
+    HashSet<DWFString> m_texts;
 };
 
 }  // namespace DWFCore

@@ -27,6 +27,7 @@ private:
     DWFTempFile(const DWFFile& file, std::unique_ptr<DWFOutputStream> output, bool deleteOnClose);
 
     DWFFile m_file;
+    std::string m_path;  // so that deleting the file takes no memory
     std::unique_ptr<DWFOutputStream> m_output;
     bool m_deleteOnClose;
 };

@@ -15,9 +15,13 @@ namespace {
 constexpr size_t kBlockBytes = 16384;
 constexpr const char* kParseDocument = "DWFCore::DWFXMLParser::parseDocument";
 
-bool startsAsUTF16(std::string_view document) {
-    const std::string_view start = document.substr(0, 2);
-    return start == "\xFF\xFE" || start == "\xFE\xFF" || (start.size() == 2 && start.find('\0') != start.npos);
+// How ASCII is spelled in a document.
+enum class Units { eBytes, eLittleEndian, eBigEndian };
+
+Units unitsOf(std::string_view document) {
+    if (document.size() < 2) return Units::eBytes;
+    if (document.starts_with("\xFF\xFE") || document[1] == 0) return Units::eLittleEndian;
+    return document.starts_with("\xFE\xFF") || document[0] == 0 ? Units::eBigEndian : Units::eBytes;
 }
 
 }  // namespace
@@ -41,6 +45,10 @@ public:
 
     // True at the end of the document, false when a notification asked to stop.
     bool run(DWFInputStream& stream) {
+        if (state() == XML_INITIALIZED) {
+            m_callback.budgetShare().beginDocument(stream.budget());
+            spend(limits::kXMLDocumentCost);
+        }
         if (state() == XML_SUSPENDED) check(XML_ResumeParser(m_expat));
         while (state() == XML_INITIALIZED || state() == XML_PARSING) feed(stream);
         return state() == XML_FINISHED;
@@ -59,12 +67,35 @@ private:
         return status.parsing;
     }
 
+    void spend(uint64_t bytes) { m_callback.budgetShare().spend(bytes); }
+
     // Expat scans an unfinished tag anew with every block. Blocks as large as that tag keep the total linear.
     size_t nextBlockBytes() {
         m_parsedBytes = std::max<int64_t>(m_parsedBytes, XML_GetCurrentByteIndex(m_expat));
         const size_t unfinished = m_fedBytes - m_parsedBytes;
         if (unfinished >= limits::kMaxXMLTokenBytes) throw DWFIOException(atLine("tag is too large"), kParseDocument);
         return std::max(kBlockBytes, std::min(unfinished, limits::kMaxXMLTokenBytes - unfinished));
+    }
+
+    // Expat copies the values of a tag, and keeps the room that the largest has taken.
+    void payForBlock(size_t wanted, size_t arrived) {
+        const size_t tag = wanted > kBlockBytes ? wanted + arrived : 0;
+        spend(arrived + tag - std::min(tag, m_largestTag));
+        m_largestTag = std::max(tag, m_largestTag);
+    }
+
+    // Expat lists all attributes of a tag, at 32 bytes each, before we hear of it. Each has an "=", and no tag has a
+    // "<" inside.
+    void countAttributes(std::string_view block) {
+        const size_t unitBytes = m_units == Units::eBytes ? 1 : 2;
+        const size_t low = m_units == Units::eBigEndian;
+        for (size_t at = 0; at + unitBytes <= block.size(); at += unitBytes) {
+            const char c = block[at + low];
+            if ((c != '<' && c != '=') || (unitBytes == 2 && block[at + 1 - low] != 0)) continue;
+            m_attributes = c == '<' ? 0 : m_attributes + 1;
+            if (m_attributes > limits::kMaxXMLAttributes)
+                throw DWFIOException(atLine("tag has too many attributes"), kParseDocument);
+        }
     }
 
     void feed(DWFInputStream& stream) {
@@ -76,11 +107,17 @@ private:
         const size_t heldBack = std::exchange(m_zeroHeldBack, false);
         block[0] = 0;
         const size_t arrived = readFully(stream, block + heldBack, wanted);
+        payForBlock(wanted, arrived);
         size_t count = arrived ? heldBack + arrived : 0;
-        if (m_fedBytes == 0) m_utf16 = startsAsUTF16({block, count});
-        m_zeroHeldBack = count > 0 && block[count - 1] == 0 && !m_utf16;
+        if (m_fedBytes == 0) m_units = unitsOf({block, count});
+        m_zeroHeldBack = count > 0 && block[count - 1] == 0 && m_units == Units::eBytes;
         count -= m_zeroHeldBack;
 
+        // A tag that ends within blocks of the usual size has too few to matter.
+        if (wanted > kBlockBytes)
+            countAttributes({block, count});
+        else
+            m_attributes = 0;
         m_fedBytes += count;
         check(XML_ParseBuffer(m_expat, int(count), arrived == 0));
     }
@@ -96,6 +133,7 @@ private:
 
     [[noreturn]] void throwExpatError(const char* function) const {
         const XML_Error error = XML_GetErrorCode(m_expat);
+        if (error == XML_ERROR_NO_MEMORY) throw DWFMemoryException(u"Failed to allocate work buffer", function);
         const DWFString message = atLine(XML_ErrorString(error));
         if (error == XML_ERROR_DUPLICATE_ATTRIBUTE) throw DWFXMLDuplicateAttributeException(message, function);
         throw DWFIOException(message, function);
@@ -119,6 +157,7 @@ private:
     void startElement(const char* name, const char** attributes) {
         if (++m_depth > limits::kMaxXMLDepth)
             throw DWFUnexpectedException(atLine("elements are nested too deeply"), kParseDocument);
+        spend(limits::kXMLElementCost + XML_GetSpecifiedAttributeCount(m_expat) / 2 * limits::kXMLAttributeCost);
         m_callback.notifyStartElement(name, attributes);
     }
 
@@ -127,7 +166,10 @@ private:
         m_callback.notifyEndElement(name);
     }
 
-    void characterData(const char* characters, int length) { m_callback.notifyCharacterData(characters, length); }
+    void characterData(const char* characters, int length) {
+        spend(limits::kXMLTextRunCost);
+        m_callback.notifyCharacterData(characters, length);
+    }
 
     // Entities and default attributes let a few kilobytes stand for gigabytes.
     void doctype(const char* /*name*/, const char* /*systemId*/, const char* /*publicId*/, int hasInternalSubset) {
@@ -140,7 +182,9 @@ private:
     int64_t m_fedBytes = 0;
     int64_t m_parsedBytes = 0;
     size_t m_depth = 0;
-    bool m_utf16 = false;
+    size_t m_largestTag = 0;
+    size_t m_attributes = 0;  // of the tag that is being fed
+    Units m_units = Units::eBytes;
     bool m_zeroHeldBack = false;
     bool m_notifying = false;
 };

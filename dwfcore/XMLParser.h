@@ -5,6 +5,7 @@
 
 #include <memory>
 
+#include "dwfcore/Budget.h"
 #include "dwfcore/BufferStream.h"
 #include "dwfcore/Exception.h"
 
@@ -28,13 +29,18 @@ public:
     void setStreamFilter(DWFBufferInputStream* filter, bool own) { m_filter.reset(filter, own); }
     DWFBufferInputStream* streamFilter() const { return m_filter.get(); }
 
+    // A document out of an archive is paid for from that archive's budget. The parser spends for its own work; a
+    // callback spends for what it keeps, before it builds that.
+    BudgetShare& budgetShare() { return m_budgetShare; }
+
 private:
+    BudgetShare m_budgetShare;
     MaybeOwned<DWFBufferInputStream> m_filter;
 };
 
 // Malformed XML throws DWFIOException with the line number, a repeated attribute DWFXMLDuplicateAttributeException.
 // Against hostile documents, a DOCTYPE with declarations of its own and an oversized tag throw DWFIOException too,
-// and deep nesting DWFUnexpectedException (see limits.h).
+// deep nesting DWFUnexpectedException, and a budget that is used up DWFOverflowException (see limits.h).
 class DWFXMLParser {
 public:
     // REQUIRES: `callback` outlives the parser.

@@ -4,6 +4,7 @@
 
 #include "dwfcore/Encoding.h"
 #include "dwfcore/NumberText.h"
+#include "dwfcore/XMLParser.h"
 #include "dwfcore/limits.h"
 
 namespace DWFCore {
@@ -11,39 +12,43 @@ namespace {
 
 constexpr size_t kBufferBytes = 16384;
 
-// The characters of XML 1.0's Name production, the common ones first.
-constexpr struct {
-    char32_t first, last;
-    bool mayLead;
-} kNameCharacters[] = {
-    {'a', 'z', true},         {'A', 'Z', true},       {':', ':', true},        {'0', '9', false},
-    {'-', '.', false},        {'_', '_', true},       {0xB7, 0xB7, false},     {0xC0, 0xD6, true},
-    {0xD8, 0xF6, true},       {0xF8, 0x2FF, true},    {0x300, 0x36F, false},   {0x370, 0x37D, true},
-    {0x37F, 0x1FFF, true},    {0x200C, 0x200D, true}, {0x203F, 0x2040, false}, {0x2070, 0x218F, true},
-    {0x2C00, 0x2FEF, true},   {0x3001, 0xD7FF, true}, {0xF900, 0xFDCF, true},  {0xFDF0, 0xFFFD, true},
-    {0x10000, 0xEFFFF, true},
-};
-
+// Beyond ASCII every character passes here.
 bool isNameCharacter(char32_t c, bool leading) {
-    for (const auto& range : kNameCharacters)
-        if (c >= range.first && c <= range.last) return range.mayLead || !leading;
-    return false;
+    if (c >= 0x80 || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == ':' || c == '_') return true;
+    return !leading && ((c >= '0' && c <= '9') || c == '-' || c == '.');
+}
+
+// The editions of XML differ in the letters that a name may have beyond ASCII, so the parser itself is asked.
+bool parserReads(std::string_view name) {
+    struct : DWFXMLCallback {
+        void notifyStartElement(const char*, const char**) override {}
+    } callback;
+    DWFBufferInputStream document(std::string("<").append(name).append("/>"));
+    try {
+        DWFXMLParser(&callback).parseDocument(document);
+    } catch (const DWFIOException&) {
+        return false;
+    }
+    return true;
 }
 
 // A name cannot hold references, so it goes out as UTF-8 and what does not belong in one is refused.
 void appendName(std::string& xml, XMLText prefix, XMLText name) {
     const size_t start = xml.size();
     bool valid = !prefix.empty() || !name.empty();
+    bool ascii = true;
     for (const XMLText& part : {prefix, name}) {
         const DWFString decoded(part.utf8);
         for (std::u16string_view rest = decoded.empty() ? part.wide : decoded.view(); !rest.empty();) {
             const char32_t c = encoding::take(rest);
             valid = valid && isNameCharacter(c, xml.size() == start);
+            ascii = ascii && c < 0x80;
             char bytes[4];
             xml.append(bytes, encoding::putUTF8(c, bytes) - bytes);
         }
     }
-    if (!valid) throw DWFInvalidArgumentException(u"Not a valid XML name");
+    if (!valid || !(ascii || parserReads(std::string_view(xml).substr(start))))
+        throw DWFInvalidArgumentException(u"Not a valid XML name");
 }
 
 std::string numberText(int32_t value) { return std::to_string(value); }

@@ -37,8 +37,9 @@ struct XMLText {
 // that XML cannot hold. Throws DWFInvalidArgumentException for a high surrogate that stands alone.
 void appendEscapedXML(std::string& xml, XMLText text);
 
-// A `prefix` goes in front of the name as it is, so it includes its colon ("dwf:"). What is no XML name is refused
-// with DWFInvalidArgumentException. Writing without an attached stream throws DWFUnexpectedException.
+// A `prefix` goes in front of the name as it is, so it includes its colon ("dwf:"). A name that our parser would
+// not read is refused with DWFInvalidArgumentException. Writing without an attached stream throws
+// DWFUnexpectedException.
 class DWFXMLSerializer {
 public:
     // REQUIRES: `uuid` outlives the serializer.

@@ -31,6 +31,7 @@ public:
         m_stream.avail_in = uInt(count);
     }
     size_t unconsumed() const { return m_stream.avail_in; }
+    size_t totalConsumed() const { return m_stream.total_in; }
     size_t totalProduced() const { return m_stream.total_out; }
 
     // When this fills `output`, the engine may hold more even though all input is consumed.

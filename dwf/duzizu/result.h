@@ -2,6 +2,8 @@
 
 #include <new>
 
+#include "dwfcore/Exception.h"
+
 // What every operation on a 2D stream answers. Constructors and setters, which have no result, throw one instead.
 class WT_Result {
 public:
@@ -62,6 +64,8 @@ WT_Result guarded(Step&& step) {
     } catch (const WT_Result& thrown) {
         return thrown;
     } catch (const std::bad_alloc&) {
+        return WT_Result::Out_Of_Memory;
+    } catch (const DWFCore::DWFMemoryException&) {
         return WT_Result::Out_Of_Memory;
     }
 }

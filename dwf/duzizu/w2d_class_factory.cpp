@@ -4,14 +4,16 @@
 
 namespace {
 
-// With a `failure`, that is thrown in place of a result.
+// With a `failure`, that is thrown in place of a result or a lack of memory.
 auto* create(auto&& construct, const char* function, unsigned line, const char16_t* failure = nullptr) {
     try {
         return construct();
     } catch (const WT_Result&) {
         if (!failure) throw;
-        throw DWFCore::DWFMemoryException(failure, function, R"(..\..\..\src\dwf\duzizu\w2d_class_factory)", line);
+    } catch (const std::bad_alloc&) {
+        if (!failure) throw;
     }
+    throw DWFCore::DWFMemoryException(failure, function, R"(..\..\..\src\dwf\duzizu\w2d_class_factory)", line);
 }
 
 }  // namespace

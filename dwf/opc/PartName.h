@@ -5,8 +5,8 @@
 
 #include <string>
 #include <string_view>
-#include <unordered_set>
 
+#include "dwfcore/Hash.h"
 #include "dwfcore/String.h"
 
 namespace DWFPackaging {
@@ -44,7 +44,7 @@ public:
     void claim(std::u16string_view name);
 
 private:
-    std::unordered_set<std::u16string> m_names;
+    DWFCore::HashSet<std::u16string> m_names;
 };
 
 }  // namespace DWFPackaging

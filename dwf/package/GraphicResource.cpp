@@ -51,7 +51,7 @@ void DWFGraphicResource::configureGraphic(const double* transform, const double*
 }
 
 void DWFGraphicResource::addCoordinateSystem(DWFCoordinateSystem* system) {
-    if (system) m_coordinateSystems.add(system, true);
+    if (system) adopt(system, [&] { m_coordinateSystems.add(system, true); });
 }
 
 void DWFGraphicResource::removeCoordinateSystem(DWFCoordinateSystem* system, bool deleteSystem) {

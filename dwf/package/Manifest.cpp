@@ -25,7 +25,8 @@ DWFManifest::DWFManifest(DWFPackageReader* reader, double version, DWFString obj
       m_version(version),
       m_objectID(std::move(objectID)),
       m_sections([this](DWFSection*, Record& record) { m_byName.erase(record.name); }) {
-    m_contentManager.reset(new DWFContentManager(reader), true);
+    auto* const manager = new DWFContentManager(reader);
+    adopt(manager, [&] { m_contentManager.reset(manager, true); });
 }
 
 DWFManifest::~DWFManifest() {
@@ -85,11 +86,10 @@ DWFDependency* DWFManifest::provideDependency(DWFDependency* dependency) {
 
 DWFInterface* DWFManifest::provideInterface(DWFInterface* interface) {
     if (!interface) return nullptr;
-    std::unique_ptr<DWFInterface>& kept = m_interfaces[interface->objectID()];
-    if (kept.get() == interface) return interface;
+    const auto kept = m_interfaces.find(interface->objectID());
+    if (kept != m_interfaces.end() && kept->second.get() == interface) return interface;
     std::unique_ptr<DWFInterface> provided(interface);
-    if (!kept) kept = std::move(provided);
-    return kept.get();
+    return m_interfaces.try_emplace(interface->objectID(), std::move(provided)).first->second.get();
 }
 
 DWFProperty* DWFManifest::provideProperty(DWFProperty* property) {
@@ -98,9 +98,17 @@ DWFProperty* DWFManifest::provideProperty(DWFProperty* property) {
 }
 
 DWFSection* DWFManifest::provideSection(DWFSection* section) {
-    if (!section || !m_sections.add(section, !section->owner())) return section;
+    if (!section) return nullptr;
+    // Allocated apart, so that running out of memory leaves the section in both lists or in neither.
+    NameIndex name;
+    bool isNew = false;
+    adopt(section, [&] {
+        name.emplace(section->name(), section);
+        isNew = m_sections.add(section, !section->owner());
+    });
+    if (!isNew) return section;
     Record& record = m_sections.record(section);
-    record.name = m_byName.emplace(section->name(), section);
+    record.name = m_byName.insert(name.extract(name.begin()));
     record.formerManager.reset(section->contentManager());
     section->addRenameSink(*this);
     section->setContentManager(m_contentManager.get());
@@ -114,7 +122,9 @@ void DWFManifest::notifyRenamed(DWFSection& section) {
 }
 
 DWFContent* DWFManifest::provideContent(DWFContent* content) {
-    if (!content || (m_contentManager && m_contentManager->insertContent(content))) return content;
+    bool kept = !content;
+    if (content && m_contentManager) adopt(content, [&] { kept = m_contentManager->insertContent(content); });
+    if (kept) return content;
     const std::unique_ptr<DWFContent> dropped(content);
     return nullptr;
 }
@@ -123,12 +133,23 @@ DWFPackageContentPresentations* DWFManifest::provideContentPresentations(
     DWFPackageContentPresentations* presentations) {
     if (!presentations || presentations == m_presentations.get()) return presentations;
     m_presentations.reset(presentations);
+    if (depth() == 0) loadPresentations();
+    return presentations;
+}
+
+// Only now, so that the sections have had the budget first, and a manifest that names the document a thousand times
+// has it read once.
+void DWFManifest::onEndElement(std::string_view name) {
+    DWFManifestReader::onEndElement(name);
+    if (depth() == 0) loadPresentations();
+}
+
+void DWFManifest::loadPresentations() {
     try {
-        presentations->load();
+        if (m_presentations) m_presentations->load();
     } catch (const DWFException&) {
         // Only viewers use this document. The pages do not depend on it.
     }
-    return presentations;
 }
 
 void DWFManifest::serializeXML(DWFXMLSerializer& serializer, unsigned flags) {

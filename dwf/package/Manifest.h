@@ -56,7 +56,8 @@ public:
     DWFSection* provideSection(DWFSection* section) override;
     // Null when the content was deleted because its id is taken.
     DWFContent* provideContent(DWFContent* content) override;
-    // Replaces the former ones and loads them. A presentations document that is broken does not spoil the package.
+    // Replaces the former ones and loads them; those of a manifest that is being read, at its end. A presentations
+    // document that is broken or too large does not spoil the package.
     DWFPackageContentPresentations* provideContentPresentations(DWFPackageContentPresentations* presentations) override;
 
     // Writes the root element. DWFDoesNotExistException without any interface.
@@ -71,6 +72,8 @@ private:
 
     DWFManifest(DWFPackageReader* reader, double version, DWFString objectID);
 
+    void onEndElement(std::string_view name) override;
+    void loadPresentations();
     void notifyRenamed(DWFSection& section) override;
     template <class Predicate>
     std::unique_ptr<SectionIterator> sectionsWhere(Predicate&& predicate) const;

@@ -86,8 +86,13 @@ void DWFInterface::serializeXML(DWFXMLSerializer& serializer, unsigned) {
     serializer.endElement();
 }
 
+DWFBookmark::~DWFBookmark() {
+    _notifyDelete();
+    clearTree(m_children, [](DWFBookmark& bookmark) -> auto& { return bookmark.m_children; });
+}
+
 void DWFBookmark::addChildBookmark(DWFBookmark* bookmark) {
-    if (bookmark) m_children.add(bookmark, true);
+    if (bookmark) adopt(bookmark, [&] { m_children.add(bookmark, true); });
 }
 
 void DWFBookmark::parseAttributeList(const char** list) {

@@ -112,7 +112,7 @@ class DWFBookmark : public DWFXMLBuildable, public DWFXMLSerializable, public DW
 public:
     DWFBookmark() = default;
     DWFBookmark(DWFString name, DWFString href) : m_name(std::move(name)), m_href(std::move(href)) {}
-    ~DWFBookmark() override { _notifyDelete(); }
+    ~DWFBookmark() override;
 
     const DWFString& name() const { return m_name; }
     const DWFString& href() const { return m_href; }

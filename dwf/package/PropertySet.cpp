@@ -86,10 +86,15 @@ bool DWFPropertySet::hasIdentifier(const DWFString& identifier, IDKind kind) con
     return false;
 }
 
-// With a stack of its own, because a file can chain references to any length.
 DWFPropertySet* DWFPropertySet::findPropertySet(const DWFString& identifier, IDKind kind) {
+    Visited entered;
+    return searchPropertySet(identifier, kind, entered);
+}
+
+// With a stack of its own, because a file can chain references to any length.
+DWFPropertySet* DWFPropertySet::searchPropertySet(const DWFString& identifier, IDKind kind, Visited& entered) {
     std::vector<std::pair<DWFPropertySet*, Relation>> pending = {{this, eOwned}};
-    std::unordered_set<const DWFPropertySet*> entered;
+    bool passedOver = false;
     while (!pending.empty()) {
         const auto [set, relation] = pending.back();
         pending.pop_back();
@@ -98,10 +103,15 @@ DWFPropertySet* DWFPropertySet::findPropertySet(const DWFString& identifier, IDK
             pending.emplace_back(set, eReferenced);
         }
         const Sets children = related(*set, relation);
-        for (DWFPropertySet* child : children)
-            if (child != this && child->hasIdentifier(identifier, kind)) return child;
+        for (DWFPropertySet* child : children) {
+            if (!child->hasIdentifier(identifier, kind)) continue;
+            if (child != this) return child;
+            passedOver = true;
+        }
         for (auto child = children.rbegin(); child != children.rend(); ++child) pending.emplace_back(*child, eOwned);
     }
+    // A set does not find itself at the end of a ring, but the next walk of the query may find it there.
+    if (passedOver) entered.clear();
     return nullptr;
 }
 
@@ -112,10 +122,17 @@ DWFProperty* DWFPropertySet::findPropertyInSet(const DWFString& identifier, cons
 }
 
 DWFProperty* DWFPropertySet::findProperty(const DWFString& name, const DWFString& category, bool searchClosed) {
+    PropertySearch search;
+    return searchProperty(name, category, searchClosed, search);
+}
+
+DWFProperty* DWFPropertySet::searchProperty(const DWFString& name, const DWFString& category, bool searchClosed,
+                                            PropertySearch& search) {
     DWFProperty* found = findProperty(name, category);
     for (const Relation relation : kRelations) {
         if (found) break;
-        found = walkBreadthFirst(related(*this, relation), [&](DWFPropertySet& set, Sets& queue) {
+        Visited& visited = relation == eOwned ? search.owned : search.referenced;
+        found = walkBreadthFirst(related(*this, relation), visited, [&](DWFPropertySet& set, Sets& queue) {
             if (searchClosed || !set.isClosed()) appendRelated(set, relation, queue);
             return set.findProperty(name, category);
         });
@@ -152,7 +169,7 @@ void DWFPropertySet::collectProperties(PropertyCollection& found, const DWFStrin
     };
     collectFrom(*this);
     for (const Relation first : kRelations) {
-        walkBreadthFirst(related(*this, first), [&](DWFPropertySet& set, Sets& queue) -> DWFProperty* {
+        walkBreadthFirst(related(*this, first), found.visited, [&](DWFPropertySet& set, Sets& queue) -> DWFProperty* {
             if (set.isClosed() && !searchClosed) return nullptr;
             collectFrom(set);
             for (const Relation relation : kRelations) appendRelated(set, relation, queue);

@@ -14,10 +14,11 @@ namespace DWFPackaging {
 class DWFContent;
 
 // Visits the nodes of `queue` and all that are reached from them, breadth first and each once, until one gives a
-// result. `visit(node, queue)` appends the node's successors, and returns a pointer that is null to go on.
+// result. `visit(node, queue)` appends the node's successors, and returns a pointer that is null to go on. The nodes
+// that are in `visited` already are passed over.
 template <class Node, class Visit>
-auto walkBreadthFirst(std::vector<Node*> queue, Visit&& visit) -> decltype(visit(*queue.front(), queue)) {
-    std::unordered_set<const Node*> visited;
+auto walkBreadthFirst(std::vector<Node*> queue, std::unordered_set<const Node*>& visited, Visit&& visit)
+    -> decltype(visit(*queue.front(), queue)) {
     for (size_t next = 0; next < queue.size(); ++next) {
         Node* const node = queue[next];
         if (!node || !visited.insert(node).second) continue;
@@ -81,6 +82,16 @@ public:
     virtual void serializeXML(DWFXMLSerializer& serializer, unsigned flags);
 
 protected:
+    // Where the walks of one query have been. Many elements may refer to one long chain of sets, walked only once.
+    using Visited = std::unordered_set<const DWFPropertySet*>;
+    struct PropertySearch {
+        Visited owned;
+        Visited referenced;
+    };
+    DWFProperty* searchProperty(const DWFString& name, const DWFString& category, bool searchClosed,
+                                PropertySearch& search);
+    DWFPropertySet* searchPropertySet(const DWFString& identifier, IDKind kind, Visited& entered);
+
     // What the walks of one query have found. A derived class runs several walks into one collection.
     struct PropertyCollection {
         void add(DWFProperty* property);
@@ -88,6 +99,7 @@ protected:
 
         std::set<std::pair<const DWFString*, const DWFString*>> seen;  // pooled category and name
         std::vector<DWFProperty*> list;
+        Visited visited;
     };
     struct SetCollection {
         IteratorPtr<DWFPropertySet*> iterator() const { return iteratorUnlessEmpty(list); }

@@ -90,8 +90,7 @@ std::unique_ptr<DWFInputStream> DWFResource::getInputStream(bool cache) {
 
     DWFString password;
     m_reader->getResourcePassword(*this, password);
-    stream = std::make_unique<DWFDecryptingInputStream>(stream.release(), password);
-    return std::make_unique<DWFDecompressingInputStream>(stream.release(), true);
+    return makeOver<DWFDecompressingInputStream>(makeOver<DWFDecryptingInputStream>(std::move(stream), password), true);
 }
 
 void DWFResource::setInputStream(DWFInputStream* stream, uint64_t size) {
@@ -122,7 +121,7 @@ void DWFResource::measure() {
 
 void DWFResource::addRelationship(DWFResourceRelationship* relationship) {
     if (!relationship) throw DWFInvalidArgumentException(u"No resource relationship object provided");
-    m_relationships.add(relationship, true);
+    adopt(relationship, [&] { m_relationships.add(relationship, true); });
 }
 
 void DWFResource::addRelationship(DWFResource* target, const DWFString& type) {

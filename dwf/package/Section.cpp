@@ -113,7 +113,7 @@ DWFResource* DWFSection::keepResource(DWFResource* resource) {
         if (isListed && held == m_labelIcon.get()) m_labelIcon.reset(resource);
         (void)described.release();
     }
-    addResource(resource, true);
+    adopt(resource, [&] { addResource(resource, true); });
     return resource;
 }
 

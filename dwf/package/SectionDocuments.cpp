@@ -104,6 +104,7 @@ std::unique_ptr<DWFObjectDefinition> DWFSection::getObjectDefinition() { return 
 std::unique_ptr<DWFObjectDefinition> DWFSection::getObjectDefinition(DWFObjectDefinitionReader* filter,
                                                                      DWFResource* resource) {
     auto definition = std::make_unique<DWFObjectDefinition>(packageReader());
+    definition->budgetShare().setKind(BudgetShare::Kind::eManyDocuments);
     definition->setFilter(filter);
     getObjectDefinition(*definition, resource);
     definition->setFilter(nullptr);

@@ -272,7 +272,7 @@ DWFBookmark* DWFGlobalSection::provideBookmark(DWFBookmark* bookmark) {
         const std::unique_ptr<DWFBookmark> dropped(bookmark);
         return nullptr;
     }
-    m_bookmark.reset(bookmark, true);
+    adopt(bookmark, [&] { m_bookmark.reset(bookmark, true); });
     return bookmark;
 }
 

@@ -12,6 +12,14 @@ inline constexpr unsigned kMaxFormatVersion = 9999;
 // How much markup of parsed fixed pages a reader keeps. Beyond it the oldest pages go, and are parsed again on demand.
 inline constexpr size_t kMaxCachedPageBytes = size_t(64) << 20;
 
+// What the objects that a reader builds take from the package's budget (dwfcore/Budget.h), without their texts. The
+// figures are the memory that was measured for them.
+inline constexpr size_t kSectionCost = 2688;  // also a content library
+inline constexpr size_t kResourceCost = 2688;
+inline constexpr size_t kPropertyCost = 448;
+inline constexpr size_t kElementCost = 1024;  // any other
+inline constexpr size_t kLinkCost = 160;      // one id in a list of them, or a further attribute of a property
+
 // How much of a resource is deciphered to test a password, and on how many resources it may fail before it is wrong.
 inline constexpr size_t kPasswordProbeBytes = 1024;
 inline constexpr size_t kPasswordProbes = 4;

@@ -9,7 +9,10 @@ ItemContainer<Container, Item>::ItemContainer() = default;
 
 template <class Container, class Item>
 ItemContainer<Container, Item>::~ItemContainer() {
-    while (!m_items.empty()) remove(*m_items.begin(), true);
+    if constexpr (std::is_same_v<Item, DWFContentPresentationNode>)
+        clearTree(*this, [](ItemContainer& node) -> ItemContainer& { return node; });
+    else
+        while (!empty()) remove(*begin(), true);
 }
 
 template <class Container, class Item>
@@ -25,7 +28,8 @@ void ItemContainer<Container, Item>::insert(Position before, Item* item, bool ow
         if (item->m_container && item->m_container != this) item->m_container->remove(item, false);
     // The namesake goes last, because the item may have come from inside it.
     Item* const namesake = m_items.contains(item) ? nullptr : namesakeOf(item);
-    m_items.insert(before, item->getID(), item, own);
+    const auto list = [&] { m_items.insert(before, item->getID(), item, own); };
+    own ? adopt(item, list) : list();
     item->m_container = this;
     remove(namesake, true);
 }

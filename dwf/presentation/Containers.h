@@ -56,6 +56,12 @@ protected:
     IdList<Item> m_items;
 
 private:
+    template <class List, class ChildrenOf>
+    friend void DWFCore::clearTree(List&, ChildrenOf);
+    bool empty() const { return m_items.empty(); }
+    auto begin() const { return m_items.begin(); }
+    bool owns(const Item* item) const { return m_items.owns(item); }
+
     // The other item that has this one's id; null when there is none.
     Item* namesakeOf(const Item* item) const;
 };

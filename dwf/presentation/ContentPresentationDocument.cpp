@@ -13,7 +13,7 @@ constexpr double kVersion = 1.0;
 
 template <class Indexed, class Item>
 Item* observed(IdList<Indexed>& index, Item* item) {
-    if (item) index.add(item->getID(), item, false);
+    if (item) adopt(item, [&] { index.add(item->getID(), item, false); });
     return item;
 }
 
@@ -46,7 +46,7 @@ void DWFContentPresentationDocument::parseWhole(DWFInputStream& document) {
 
 DWFContentPresentation* DWFContentPresentationDocument::providePresentation(DWFContentPresentation* presentation) {
     if (m_waiting && presentation)
-        m_waiting->add(presentation, true);
+        adopt(presentation, [&] { m_waiting->add(presentation, true); });
     else
         keep(presentation);
     return presentation;

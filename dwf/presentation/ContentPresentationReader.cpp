@@ -1,5 +1,6 @@
 #include "dwf/presentation/ContentPresentationReader.h"
 
+#include "dwf/package/reader/Cost.h"
 #include "dwfcore/NumberText.h"
 
 namespace DWFPackaging {
@@ -17,6 +18,7 @@ constexpr unsigned kViewDepth = 4;
 }  // namespace
 
 void Reader::onStartElement(std::string_view name, const char** attributes) {
+    budgetShare().spend(costOfElement(name, attributes));
     if (depth() > kViewDepth) {
         startInsideView(name, attributes);
     } else if (depth() == kViewDepth) {

@@ -30,7 +30,9 @@ public:
     };
 
     explicit DWFContentPresentationReader(DWFPackageReader* reader = nullptr, unsigned providerFlags = eProvideAll)
-        : m_packageReader(reader), m_flags(providerFlags) {}
+        : m_packageReader(reader), m_flags(providerFlags) {
+        budgetShare().setKind(BudgetShare::Kind::eAccompanying);
+    }
 
     virtual double provideVersion(double version) { return version; }
     virtual DWFContentPresentation* providePresentation(DWFContentPresentation* presentation) { return presentation; }

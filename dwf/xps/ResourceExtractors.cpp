@@ -1,6 +1,7 @@
 #include "dwf/xps/ResourceExtractors.h"
 
 #include "dwf/opc/XML.h"
+#include "dwf/opc/reader/Cost.h"
 #include "dwf/xps/XML.h"
 #include "dwfcore/XMLBuildable.h"
 
@@ -31,7 +32,9 @@ std::vector<const char*> withBareFontNames(const char** attributes) {
 void XPSURIExtractor::notifyStartElement(const char* name, const char** attributes) {
     if (name != m_pattern.element) return;
     const char* uri = XMLAttributes(attributes).find(m_pattern.attribute);
-    if (uri && std::string_view(uri).ends_with(m_pattern.valueSuffix)) m_uris.emplace_back(uri);
+    if (!uri || !std::string_view(uri).ends_with(m_pattern.valueSuffix)) return;
+    budgetShare().spend(costOfItem(attributes));
+    m_uris.emplace_back(uri);
 }
 
 XPSDocRefResourceExtractor::XPSDocRefResourceExtractor(DWFInputStream* stream, bool ownStream)

@@ -67,7 +67,7 @@ private:
     enum class State { BeforeRoot, InPage, Done };
 
     State m_state = State::BeforeRoot;
-    OPCMarkupCapture m_capture;
+    OPCMarkupCapture m_capture{budgetShare()};
     DWFCore::SharedBytes m_content;
 };
 

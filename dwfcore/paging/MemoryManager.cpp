@@ -1,18 +1,27 @@
 #include "dwfcore/paging/MemoryManager.h"
 
 #include <algorithm>
+#include <memory>
 
 #include "dwfcore/Exception.h"
 #include "dwfcore/paging/SqliteAdapter.h"
 
 namespace DWFCore {
 
+struct DWFMemoryManager::ProcessWide {
+    DWFSqliteAdapter store;
+    DWFNruStrategy strategy{&store};
+    DWFMemoryManager manager{strategy};
+
+    static std::unique_ptr<ProcessWide> objects;
+};
+
+// Set up before all ordinary static objects, and so destroyed after them: one of the caller's may hold a proxy.
+[[gnu::init_priority(101)]] std::unique_ptr<DWFMemoryManager::ProcessWide> DWFMemoryManager::ProcessWide::objects;
+
 DWFMemoryManager& DWFMemoryManager::Instance() {
-    // Statics die in reverse order, so the manager goes before what it uses.
-    static DWFSqliteAdapter store;
-    static DWFNruStrategy strategy(&store);
-    static DWFMemoryManager manager(strategy);
-    return manager;
+    static DWFMemoryManager& instance = (ProcessWide::objects = std::make_unique<ProcessWide>())->manager;
+    return instance;
 }
 
 DWFMemoryManager::DWFMemoryManager(DWFPagingStrategyBase& strategy) {
@@ -20,10 +29,6 @@ DWFMemoryManager::DWFMemoryManager(DWFPagingStrategyBase& strategy) {
     strategy.setHighLimit(kHighLimit);
     strategy.setLowLimit(kLowLimit);
     setStrategy(&strategy);
-}
-
-DWFMemoryManager::~DWFMemoryManager() {
-    if (m_strategy) m_strategy->detach();
 }
 
 DWFMemoryManager::tInfo* DWFMemoryManager::acquireInfo() {

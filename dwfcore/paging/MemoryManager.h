@@ -74,8 +74,10 @@ public:
     std::vector<tInfo*> inUse();
 
 private:
+    struct ProcessWide;
+
     explicit DWFMemoryManager(DWFPagingStrategyBase& strategy);
-    ~DWFMemoryManager();
+    ~DWFMemoryManager() = default;
 
     void checkExcess();
     void checkLowUsage();

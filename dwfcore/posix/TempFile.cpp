@@ -46,16 +46,24 @@ std::unique_ptr<Stream> openStream(const DWFFile& file, int flags) {
 
 DWFTempFile* DWFTempFile::Create(const DWFString& nameTemplate, bool deleteOnClose) {
     const DWFFile file = freshName(nameTemplate);
+    const std::string path = file.name().utf8();
     auto output = openStream<DWFFileOutputStream>(file, O_RDWR | O_CREAT | O_EXCL);
-    auto buffered = std::make_unique<DWFBufferOutputStream>(output.release(), true, kBufferBytes);
-    return new DWFTempFile(file, std::move(buffered), deleteOnClose);
+    try {
+        return allocating(u"Failed to allocate new temporary file object", [&] {
+            return new DWFTempFile(file, makeOver<DWFBufferOutputStream>(std::move(output), true, kBufferBytes),
+                                   deleteOnClose);
+        });
+    } catch (...) {
+        unlink(path.c_str());
+        throw;
+    }
 }
 
 DWFTempFile::DWFTempFile(const DWFFile& file, std::unique_ptr<DWFOutputStream> output, bool deleteOnClose)
-    : m_file(file), m_output(std::move(output)), m_deleteOnClose(deleteOnClose) {}
+    : m_file(file), m_path(file.name().utf8()), m_output(std::move(output)), m_deleteOnClose(deleteOnClose) {}
 
 DWFTempFile::~DWFTempFile() {
-    if (m_deleteOnClose) unlink(m_file.name().utf8().c_str());
+    if (m_deleteOnClose) unlink(m_path.c_str());
 }
 
 DWFOutputStream* DWFTempFile::getOutputStream() {

@@ -22,7 +22,9 @@ char upperAscii(char c) { return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c; }
 }  // namespace
 
 std::shared_ptr<const ZipDirectory> ZipDirectory::Open(DWFInputStream* stream, bool ownsStream) {
+    std::unique_ptr<DWFInputStream> owned(ownsStream ? stream : nullptr);
     auto directory = std::make_shared<ZipDirectory>(stream, ownsStream);
+    (void)owned.release();
     return directory->load() ? directory : nullptr;
 }
 
@@ -61,6 +63,12 @@ std::optional<uint64_t> ZipDirectory::findEndRecord() const {
     return tailStart + found;
 }
 
+bool ZipDirectory::hasZip64Locator(uint64_t endRecord) const {
+    uint32_t signature;
+    return endRecord >= kZip64LocatorBytes && readAt(endRecord - kZip64LocatorBytes, &signature, sizeof signature) &&
+           signature == kZip64LocatorSignature;
+}
+
 bool ZipDirectory::load() {
     const auto refuse = [] { throw DWFInvalidTypeException(u"Bad zip file", "DWFCore::ZipDirectory::Open"); };
 
@@ -71,6 +79,9 @@ bool ZipDirectory::load() {
     if (!readAt(position.value_or(0), &end, sizeof end)) return false;
     if (end.disk != 0 || end.directoryDisk != 0 || end.entriesOnDisk != end.entries) refuse();
     if (!position) return false;
+    // Its records would be taken for a prefix, and the directory be looked for in the wrong place.
+    if (hasZip64Locator(*position)) refuse();
+    m_budget = Budget::ForArchive(*position);
 
     const uint64_t directoryEnd = uint64_t{end.directoryOffset} + end.directorySize;
     if (directoryEnd > *position) refuse();

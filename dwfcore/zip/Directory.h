@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "dwfcore/Budget.h"
 #include "dwfcore/Stream.h"
 #include "dwfcore/zip/Format.h"
 
@@ -21,7 +22,8 @@ public:
         std::string_view name;
     };
 
-    // Null when there is no end record to read; DWFInvalidTypeException for one that cannot be right.
+    // Null when there is no end record to read; DWFInvalidTypeException for one that cannot be right or is
+    // in the 64-bit extension.
     static std::shared_ptr<const ZipDirectory> Open(DWFInputStream* stream, bool ownsStream);
 
     ZipDirectory(DWFInputStream* stream, bool ownsStream) : m_stream(stream, ownsStream) {}
@@ -39,15 +41,18 @@ public:
     bool readAt(uint64_t offset, void* buffer, size_t count) const;
 
     DWFInputStream& stream() const { return *m_stream; }
+    const std::shared_ptr<Budget>& budget() const { return m_budget; }
 
 private:
     std::optional<uint64_t> findEndRecord() const;
+    bool hasZip64Locator(uint64_t endRecord) const;
     bool load();
     ZipResult parseRecords(size_t count);
 
     mutable std::mutex m_streamMutex;
     MaybeOwned<DWFInputStream> m_stream;
     uint64_t m_prefixBytes = 0;  // what precedes the archive and is not counted in its offsets
+    std::shared_ptr<Budget> m_budget;
     std::string m_records;
     std::vector<Entry> m_entries;
     std::vector<std::pair<std::string, size_t>> m_index;  // normalised name and number, sorted

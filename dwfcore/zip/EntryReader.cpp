@@ -1,6 +1,9 @@
 #include "dwfcore/zip/EntryReader.h"
 
 #include <algorithm>
+#include <utility>
+
+#include "dwfcore/limits.h"
 
 namespace DWFCore {
 
@@ -17,10 +20,8 @@ ZipResult unzLocal_EntryReadState::open(std::string_view name, std::string_view 
     const uint64_t extraPosition = m_position + sizeof local + local.entry.nameLength;
     m_position = extraPosition + local.entry.extraLength;
 
-    if (m_entry.method == eZipDeflated) {
-        if (m_inflater.emplace().status() != Z_OK) return eZipOutOfMemory;
-        m_input = std::make_unique_for_overwrite<char[]>(std::min(m_unfetched, kStreamBlockBytes));
-    }
+    if (m_entry.method == eZipDeflated && m_inflater.emplace().status() != Z_OK) return eZipOutOfMemory;
+    m_input = std::make_unique_for_overwrite<char[]>(std::min(m_unfetched, kStreamBlockBytes));
     if (!encrypted()) return eZipOk;
 
     std::string extra(local.entry.extraLength, '\0');
@@ -58,7 +59,7 @@ int64_t unzLocal_EntryReadState::read(void* buffer, size_t room) {
     m_crc = crc32_z(m_crc, static_cast<const Bytef*>(buffer), count);
     m_delivered += count;
     m_endedEarly = size_t(count) < room;
-    if (m_passwordInDoubt && crcMismatch()) return m_failure = eZipBadPassword;
+    if (encrypted() && crcMismatch()) return m_failure = eZipBadPassword;
     return count;
 }
 
@@ -70,10 +71,28 @@ bool unzLocal_EntryReadState::fetch(void* buffer, size_t count) {
     return true;
 }
 
+// Each fetch takes the archive's lock and seeks, so small reads are served from a block.
 int64_t unzLocal_EntryReadState::copyStored(char* buffer, size_t room) {
-    const size_t count = std::min(room, m_unfetched);
-    if (!fetch(buffer, count)) return eZipShortTransfer;
-    return count;
+    const size_t held = m_stored.copy(buffer, room);
+    m_stored.remove_prefix(held);
+    const size_t missing = std::min(room - held, m_unfetched);
+    if (missing == 0) return held;
+    if (missing >= kStreamBlockBytes)
+        return fetch(buffer + held, missing) ? int64_t(held + missing) : int64_t{eZipShortTransfer};
+
+    const size_t chunk = std::min({m_unfetched, remaining() - held, kStreamBlockBytes});
+    if (!fetch(m_input.get(), chunk)) return eZipShortTransfer;
+    m_stored = {m_input.get() + missing, chunk - missing};
+    std::copy_n(m_input.get(), missing, buffer + held);
+    return held + missing;
+}
+
+// Empty blocks cost time and yield no bytes for a parser to pay for. One reading is bounded by the size of the file,
+// so nothing is refused here; but a manifest can name the entry any number of times.
+void unzLocal_EntryReadState::payForIdleInput() {
+    const int64_t idle = int64_t(m_inflater->totalConsumed()) - 2 * int64_t(m_inflater->totalProduced());
+    if (idle > m_idleBytes)
+        m_directory->budget()->take((idle - std::exchange(m_idleBytes, idle)) * limits::kIdleDeflateCost);
 }
 
 int64_t unzLocal_EntryReadState::inflateInto(char* buffer, size_t room) {
@@ -86,8 +105,10 @@ int64_t unzLocal_EntryReadState::inflateInto(char* buffer, size_t room) {
         }
         const auto [code, produced] = m_inflater->run(buffer + count, room - count, Z_SYNC_FLUSH);
         count += produced;
+        payForIdleInput();
         if (code == Z_OK) continue;
         if (code == Z_STREAM_END) return encrypted() && count < room ? int64_t{eZipBadPassword} : int64_t(count);
+        if (code == Z_MEM_ERROR) return eZipOutOfMemory;
         const bool noiseFromTheStart = encrypted() && code == Z_DATA_ERROR && m_inflater->totalProduced() == 0;
         return noiseFromTheStart || m_passwordInDoubt ? eZipBadPassword : code;
     }

@@ -37,6 +37,7 @@ private:
     bool fetch(void* buffer, size_t count);
     int64_t copyStored(char* buffer, size_t room);
     int64_t inflateInto(char* buffer, size_t room);
+    void payForIdleInput();
 
     std::shared_ptr<const ZipDirectory> m_directory;
     ZipEntryFields m_entry;
@@ -52,6 +53,8 @@ private:
 
     std::optional<Inflater> m_inflater;  // none for a stored entry
     std::unique_ptr<char[]> m_input;
+    std::string_view m_stored;  // what is left in m_input of a stored entry
+    int64_t m_idleBytes = 0;
 };
 
 }  // namespace DWFCore

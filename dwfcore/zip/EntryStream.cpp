@@ -16,7 +16,9 @@ void DWFUnzippingInputStream::open(const DWFString& name, const DWFString& passw
     m_entry.reset();
     if (!m_archive) throw DWFIOException(u"No archive open for unzipping");
     if (unzLocal_FindEntry(m_archive, name) != eZipOk) throw DWFIOException(u"File not found in archive");
-    if (unzLocal_OpenEntry(m_archive, password, name) != eZipOk) throw DWFIOException(u"Failed to open archived file");
+    const int result = unzLocal_OpenEntry(m_archive, password, name);
+    if (result == eZipOutOfMemory) throw DWFMemoryException(u"Failed to open archived file");
+    if (result != eZipOk) throw DWFIOException(u"Failed to open archived file");
     m_entry = unzLocal_ReleaseEntry(m_archive);
 }
 
@@ -49,6 +51,7 @@ size_t DWFUnzippingInputStream::available() const { return entry().remaining(); 
 size_t DWFUnzippingInputStream::read(void* buffer, size_t bytesToRead) {
     const int64_t result = entry().read(buffer, bytesToRead);
     if (result == eZipBadPassword) throw DWFInvalidPasswordException(u"Bad password provided");
+    if (result == eZipOutOfMemory) throw DWFMemoryException(u"Internal zip library error occured");
     if (result < 0) throw DWFIOException(u"Internal zip library error occured");
     return result;
 }
@@ -59,6 +62,10 @@ int64_t DWFUnzippingInputStream::seek(int, int64_t) {
 
 bool DWFUnzippingInputStream::readsFrom(const DWFFile& file) const {
     return m_entry && m_entry->directory().stream().readsFrom(file);
+}
+
+std::shared_ptr<Budget> DWFUnzippingInputStream::budget() const {
+    return m_entry ? m_entry->directory().budget() : nullptr;
 }
 
 void DWFUnzippingInputStream::notifyOwnerChanged(DWFOwnable&) { m_ownsDescriptor = false; }

@@ -17,7 +17,8 @@ struct unzLocal_Archive;
 struct zipLocal_Archive;
 
 // Once open, it has a position of its own and a share of the archive's file: it may be read in turn with other
-// entries, on another thread, and after its descriptor is gone. A wrong CRC is not reported.
+// entries, on another thread, and after its descriptor is gone. A wrong CRC is reported only for an encrypted entry,
+// as a wrong password.
 class DWFUnzippingInputStream : public DWFInputStream, public DWFOwner {
 public:
     // The handle is needed only by open().
@@ -36,6 +37,7 @@ public:
     // Always refused.
     int64_t seek(int origin, int64_t offset) override;
     bool readsFrom(const DWFFile& file) const override;
+    std::shared_ptr<Budget> budget() const override;
 
     void notifyOwnerChanged(DWFOwnable& ownable) override;
     void notifyOwnableDeletion(DWFOwnable& ownable) override;

@@ -64,7 +64,8 @@ bool DWFZipFileDescriptor::locate(const DWFString& name) {
 }
 
 DWFUnzippingInputStream* DWFZipFileDescriptor::unzip(const DWFString& name, const DWFString& password) {
-    auto stream = std::make_unique<DWFUnzippingInputStream>(reader());
+    auto stream = allocating(u"Failed to allocate unzipping reader stream",
+                             [archive = reader()] { return std::make_unique<DWFUnzippingInputStream>(archive); });
     stream->open(name, password);
     return stream.release();
 }

@@ -90,6 +90,10 @@ struct ZipCentralRecord {
     uint32_t localHeaderOffset = 0;
 };
 
+// Twenty bytes that begin with this stand right before the end record of an archive with the 64-bit extension.
+inline constexpr uint32_t kZip64LocatorSignature = 0x07064B50;
+inline constexpr uint32_t kZip64LocatorBytes = 20;
+
 // Followed by the comment.
 struct ZipEndRecord {
     static constexpr uint32_t kSignature = 0x06054B50;

@@ -157,7 +157,10 @@ int Rastiq_MakeTempFileName(char16_t name[RASTIQ_TEMP_NAME_LENGTH], const char16
         const int file = mkostemp(path.data(), O_CLOEXEC);
         if (file == -1) return RASTIQ_OPEN_FAILED;
         close(file);
-        *std::ranges::copy(unicode::from_utf8(path), name).out = 0;
+        // Now that the file exists, nothing may fail. Only the last six characters have changed, and they are ASCII.
+        char16_t* const end = std::ranges::copy(pattern, name).out;
+        std::copy(path.end() - 6, path.end(), end - 6);
+        *end = 0;
         return RASTIQ_SUCCESS;
     });
 }

@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "dwfcore/Hash.h"
 #include "dwfcore/Ownable.h"
 #include "dwfcore/Pointer.h"
 #include "dwfcore/SkipList.h"
@@ -177,8 +178,25 @@ TEST(Pointer, DeletesObjectsAndArrays) {
         object = new Counted(counted);
         object = new Counted(counted);
         EXPECT_EQ(object->use_count(), 4);
+        const DWFPointer<Counted> taken(std::unique_ptr<Counted[]>(new Counted[2]{counted, counted}));
     }
     EXPECT_EQ(counted.use_count(), 1);
+}
+
+TEST(Hash, SpreadsKeysThatAreChosenToShareABucket) {
+    HashSet<uint64_t> numbers(2000);
+    HashSet<std::string> texts(2000);
+    for (uint64_t i = 0; i < 1000; ++i) {
+        numbers.insert(i * numbers.bucket_count());
+        numbers.insert(i << 48);
+        texts.insert(std::string(i, '\0'));
+        texts.insert(std::string(1000, 'x').replace(i, 1, "y"));
+    }
+    for (size_t bucket = 0; bucket < numbers.bucket_count(); ++bucket) {
+        EXPECT_LT(numbers.bucket_size(bucket), 20u);
+        EXPECT_LT(texts.bucket_size(bucket), 20u);
+    }
+    EXPECT_NE(Hasher().add("a").add("bc").value(), Hasher().add("ab").add("c").value());
 }
 
 struct Thing : DWFOwnable {

@@ -125,6 +125,20 @@ TEST(BufferOutputStream, PassesOnWholeBlocks) {
     EXPECT_FAILURE(stream.flush(), "DWFIOException: File write error");  // and once more, silently, as it dies
 }
 
+TEST(BufferOutputStream, KeepsItsFirstFailure) {
+    RecordingStream target;
+    target.mostAccepted = 2;
+    {
+        DWFBufferOutputStream stream(&target, false, 16);
+        writeAll(stream, "abcd");
+        EXPECT_FAILURE(stream.flush(), "DWFIOException: File write error");
+        target.mostAccepted = 100;
+        EXPECT_FAILURE(stream.flush(), "DWFIOException: File write error");
+        EXPECT_FAILURE(writeAll(stream, "e"), "DWFIOException: File write error");
+    }
+    EXPECT_EQ(target.calls, std::vector<std::string>{"ab"});
+}
+
 TEST(OutputBufferDescriptor, OverwritesGrowsAndCountsBackFromTheEnd) {
     DWFStreamOutputBufferDescriptor file(4);
     file.open();

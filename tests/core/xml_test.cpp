@@ -124,7 +124,7 @@ TEST_F(XMLSerializer, AFailingOperationWritesNothing) {
               "DWFInvalidArgumentException: No values provided for attribute");
     EXPECT_EQ(failureOf([&] { m_xml.insertXMLStream(nullptr); }), "DWFUnexpectedException: No input stream specified");
     EXPECT_THROW(m_xml.addAttribute(u"n", u"half \xD800"), DWFInvalidArgumentException);
-    for (const char* name : {"", "1st", "a b", "a>", "\u00D7"})
+    for (const char* name : {"", "1st", "a b", "a>", "\u00D7", "a\u20AC", "\u0132", "\U00010000"})
         EXPECT_EQ(failureOf([&] { m_xml.startElement(name); }), "DWFInvalidArgumentException: Not a valid XML name");
     m_xml.addCData(u"x");
     EXPECT_EQ(failureOf([&] { m_xml.addCData(u"y"); }), "DWFUnexpectedException: No open element");
@@ -229,6 +229,22 @@ TEST(XMLParser, RefusesDeepNesting) {
     std::string document;
     for (int i = 0; i < 300'000; ++i) document += "<a>";
     EXPECT_EQ(parsed(document), "DWFUnexpectedException: elements are nested too deeply [line: 1]");
+}
+
+TEST(XMLParser, RefusesATagWithAFloodOfAttributesButNotAFloodOfTags) {
+    std::string tag = "<a", tags = "<a b='" + std::string(4 << 20, 'v') + "'>";
+    for (size_t i = 0; i < limits::kMaxXMLAttributes + 10'000; ++i) {
+        tag += " b=''";
+        tags += "<a b=''/>";
+    }
+    const std::string refusal = "DWFIOException: tag has too many attributes [line: 1]";
+    EXPECT_EQ(parsed(tag + "/>"), refusal);
+    EXPECT_THAT(parsed(tags + "</a>").substr(0, 9), "(a b=vvvv");
+
+    // In UTF-16 a letter may have the byte of "<" in it.
+    std::u16string wide = u"<a";
+    for (size_t i = 0; i < limits::kMaxXMLAttributes + 10'000; ++i) wide += u" b='\u3C00\u4E3C'";
+    EXPECT_EQ(parsed({reinterpret_cast<const char*>(wide.data()), 2 * wide.size()}), refusal);
 }
 
 TEST(XMLParser, ReadsInLargerBlocksOnlyWhileATagIsUnfinished) {

@@ -5,6 +5,7 @@
 #include <map>
 #include <thread>
 
+#include "dwfcore/Budget.h"
 #include "dwfcore/BufferStream.h"
 #include "dwfcore/OutputBufferDescriptor.h"
 #include "dwfcore/limits.h"
@@ -298,11 +299,57 @@ TEST(ZipReader, AWrongPasswordIsNamedAsSuch) {
     for (const int method : {eZipStored, eZipDeflated}) {
         Opened archive(archiveOf({{"a", noise(500, 4)}}, with(method, "secret")));
         int named = 0;
-        for (int guess = 0; guess < 200; ++guess) {
-            named += failureOf([&] { archive.read("a", std::to_string(guess)); }) == kBadPassword;
+        for (int guess = 0; guess < 2000; ++guess) {
+            const std::string failure = failureOf([&] { archive.read("a", std::to_string(guess)); });
+            EXPECT_NE(failure, "");
+            named += failure == kBadPassword;
         }
-        EXPECT_GT(named, 185);  // one guess in 128 passes the header's check by chance
+        // One guess in 128 passes the header's check by chance, and its noise may then look like damaged deflate data.
+        EXPECT_GE(named, method == eZipStored ? 2000 : 1950);
     }
+}
+
+TEST_F(ZipOnDisk, AnArchiveInTheExtensionFor64BitsIsRefused) {
+    ASSERT_EQ(run("echo text >a && zip -q -fz a.zip a").status, 0);
+    std::string bytes = readFile(scratch / "a.zip");
+    // As a program writes it that fills in the old fields too.
+    recordIn<ZipEndRecord>(bytes).directoryOffset = bytes.find("PK\1\2");
+    EXPECT_FAILURE(Opened{bytes}, "DWFInvalidTypeException: Bad zip file");
+}
+
+TEST(ZipReader, SmallReadsOfAStoredEntryShareTheirFetches) {
+    struct Counting : DWFBufferInputStream {
+        using DWFBufferInputStream::DWFBufferInputStream;
+        size_t read(void* buffer, size_t count) override { return ++reads, DWFBufferInputStream::read(buffer, count); }
+        int reads = 0;
+    };
+    const std::string content = noise(200000);
+    for (const size_t piece : {7, 65535, 70000}) {
+        Counting bytes(archiveOf({{"a", content}}, with(eZipStored, "secret")));
+        Zip zip(&bytes);
+        zip.open();
+        const auto entry = entryOf(zip, "a", "secret");
+        const std::string first = readSome(*entry, 3);
+        EXPECT_TRUE(first + readInPieces(*entry, piece) == content);
+        EXPECT_LT(bytes.reads, 20);
+    }
+}
+
+TEST(ZipReader, DeflateDataThatYieldsNothingIsPaidFor) {
+    std::string blocks;
+    for (int i = 0; i < 1000; ++i) blocks.append("\0\0\0\xFF\xFF", 5);
+    std::string bytes = archiveOf({{"a", blocks.append("\1\1\0\xFE\xFF"
+                                                       "x",
+                                                       6)},
+                                   {"b", noise(5000)}},
+                                  with(eZipStored));
+    recordIn<ZipLocalHeader>(bytes).entry.method = recordIn<ZipCentralRecord>(bytes).entry.method = eZipDeflated;
+    Opened archive(bytes);
+    const auto budget = entryOf(archive.zip, "b")->budget();
+    archive.read("b");
+    EXPECT_EQ(budget->take(0), budget->total());
+    EXPECT_EQ(archive.read("a"), "x");
+    EXPECT_LT(budget->take(0), budget->total() - 5000);
 }
 
 TEST(ZipReader, TheRightPasswordNeedsNoCheckByte) {

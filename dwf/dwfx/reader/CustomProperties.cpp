@@ -1,10 +1,12 @@
 #include "dwf/dwfx/reader/CustomProperties.h"
 
+#include "dwf/package/reader/Cost.h"
 #include "dwf/package/reader/XMLElementBuilder.h"
 
 namespace DWFPackaging {
 
 void DWFXCustomPropertiesReader::notifyStartElement(const char* name, const char** attributes) {
+    budgetShare().spend(costOfElement(name, attributes));
     const bool isProperty = std::string_view(name) == DWFXML::Element::Property;
     m_current = isProperty ? DWFXMLElementBuilder().buildProperty(attributes) : nullptr;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "dwf/dwfx/reader/XML.h"
+#include "dwf/package/reader/Cost.h"
 
 namespace DWFPackaging {
 
@@ -49,6 +50,7 @@ bool Reader::IsProperty(std::string_view name) { return findKnown(name) != nullp
 
 void Reader::notifyStartElement(const char* element, const char** attributes) {
     if (std::string_view(element) != DWFXML::Element::Property) return;
+    budgetShare().spend(costOfElement(element, attributes));
 
     const char* name = XMLAttributes(attributes).find(DWFXML::Attribute::name);
     const char* value = XMLAttributes(attributes).find(DWFXML::Attribute::value);

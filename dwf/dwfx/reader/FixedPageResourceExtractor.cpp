@@ -2,6 +2,7 @@
 
 #include "dwf/dwfx/reader/XML.h"
 #include "dwfcore/XMLBuildable.h"
+#include "dwfcore/limits.h"
 
 namespace DWFPackaging {
 
@@ -23,7 +24,9 @@ void DWFXFixedPageResourceExtractor::notifyStartElement(const char* name, const 
     m_capture.noteOuterElement(attributes);
     if (std::string_view(name) != "Canvas") return;
     const char* canvasName = XMLAttributes(attributes).find("Name");
-    if (canvasName && std::string_view(canvasName).starts_with(DWFXXML::kInternalIDPrefix)) m_canvasName = canvasName;
+    if (!canvasName || !std::string_view(canvasName).starts_with(DWFXXML::kInternalIDPrefix)) return;
+    budgetShare().spend(std::string_view(canvasName).size() * DWFCore::limits::kKeptTextCost);
+    m_canvasName = canvasName;
 }
 
 void DWFXFixedPageResourceExtractor::notifyEndElement(const char* name) {

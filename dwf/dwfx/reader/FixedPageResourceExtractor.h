@@ -28,7 +28,7 @@ public:
     void notifyEndElement(const char* name) override;
 
 private:
-    OPCMarkupCapture m_capture;
+    OPCMarkupCapture m_capture{budgetShare()};
     std::optional<DWFCore::DWFString> m_canvasName;  // of the resource that is being captured
     std::map<DWFCore::DWFString, DWFCore::SharedBytes> m_resources;
 };

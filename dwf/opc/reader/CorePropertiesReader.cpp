@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "dwfcore/limits.h"
+
 namespace DWFPackaging {
 
 const OPCCorePropertiesReader::Property* OPCCorePropertiesReader::FindProperty(std::string_view name) {
@@ -43,6 +45,7 @@ void OPCCorePropertiesReader::notifyEndElement(const char* name) {
 }
 
 void OPCCorePropertiesReader::notifyCharacterData(const char* characters, int length) {
+    budgetShare().spend(length * DWFCore::limits::kKeptTextCost);
     m_text.append(characters, length);
 }
 

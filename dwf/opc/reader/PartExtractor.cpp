@@ -1,5 +1,6 @@
 #include "dwf/opc/reader/PartExtractor.h"
 
+#include <cstring>
 #include <utility>
 
 #include "dwf/opc/limits.h"
@@ -23,8 +24,11 @@ void OPCPartExtractor::parse() {
 }
 
 void OPCMarkupCapture::noteOuterElement(const char** attributes) {
-    for (const auto [name, value] : XMLAttributes(attributes))
-        if (name.starts_with(kDeclaration)) m_outerNamespaces[std::string(name)] = value;
+    for (const auto [name, value] : XMLAttributes(attributes)) {
+        if (!name.starts_with(kDeclaration)) continue;
+        m_share.spend(OPCLimits::kKeptItemCost + name.size() + std::strlen(value));
+        m_outerNamespaces[std::string(name)] = value;
+    }
 }
 
 void OPCMarkupCapture::startElement(std::string_view name, const char** attributes) {
@@ -34,8 +38,17 @@ void OPCMarkupCapture::startElement(std::string_view name, const char** attribut
 
     for (const auto [attribute, value] : XMLAttributes(attributes)) appendAttribute(attribute, value);
     if (!m_outerNamespaces.empty()) declareOuterPrefixes(name, attributes);
-    if (m_bytesTaken + m_markup.size() > OPCLimits::kPageMarkupBytes)
-        throw DWFOverflowException(u"The markup of the page is too large");
+    payForMarkup();
+}
+
+void OPCMarkupCapture::payForMarkup() {
+    using namespace OPCLimits;
+    const size_t bytes = m_bytesTaken + m_markup.size();
+    const size_t repeatable = kRepeatedDeclarationBytes + kRepeatedDeclarationsPerByte * (bytes - m_repeatedBytes);
+    if (bytes > kPageMarkupBytes || m_repeatedBytes > repeatable)
+        throw DWFOverflowException(u"The markup of the page is too large",
+                                   "DWFPackaging::OPCMarkupCapture::startElement");
+    m_share.spend(bytes - std::exchange(m_bytesPaid, bytes));
 }
 
 bool OPCMarkupCapture::enterScope(std::string_view declaration) {
@@ -52,7 +65,10 @@ void OPCMarkupCapture::declareOuterPrefixes(std::string_view name, const char** 
         const size_t colon = qualifiedName.find(':');
         if (colon == qualifiedName.npos) return;
         const auto outer = m_outerNamespaces.find(std::string(kDeclaration).append(qualifiedName.substr(0, colon)));
-        if (outer != m_outerNamespaces.end() && enterScope(outer->first)) appendAttribute(outer->first, outer->second);
+        if (outer == m_outerNamespaces.end() || !enterScope(outer->first)) return;
+        const size_t before = m_markup.size();
+        appendAttribute(outer->first, outer->second);
+        m_repeatedBytes += m_markup.size() - before;
     };
     declarePrefixOf(name);
     for (const auto [attribute, value] : XMLAttributes(attributes)) declarePrefixOf(attribute);
@@ -60,6 +76,14 @@ void OPCMarkupCapture::declareOuterPrefixes(std::string_view name, const char** 
 
 void OPCMarkupCapture::appendAttribute(std::string_view name, std::string_view value) {
     m_markup.append(" ").append(name).append("=\"");
+    // Escaping makes a text up to six times as long, so a long one is paid for piece by piece.
+    while (value.size() > kStreamBlockBytes) {
+        size_t length = kStreamBlockBytes;
+        while (length < value.size() && (value[length] & 0xC0) == 0x80) ++length;  // to the end of a character
+        appendEscapedXML(m_markup, value.substr(0, length));
+        value.remove_prefix(length);
+        payForMarkup();
+    }
     appendEscapedXML(m_markup, value);
     m_markup += '"';
 }
@@ -75,6 +99,7 @@ void OPCMarkupCapture::endElement(std::string_view name) {
 }
 
 std::string OPCMarkupCapture::take() {
+    m_share.spend(OPCLimits::kKeptItemCost);
     m_bytesTaken += m_markup.size();
     return std::exchange(m_markup, {});
 }

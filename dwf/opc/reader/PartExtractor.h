@@ -33,6 +33,9 @@ private:
 // More markup than limits.h allows, in all fragments together, is a DWFOverflowException.
 class OPCMarkupCapture {
 public:
+    // The markup is paid for from `share`, which must outlive the capture.
+    explicit OPCMarkupCapture(DWFCore::BudgetShare& share) : m_share(share) {}
+
     // Tell it of the elements that are not captured. A fragment is used without them, so where it needs a prefix
     // that they declare it gets a declaration of its own.
     void noteOuterElement(const char** attributes);
@@ -54,8 +57,12 @@ private:
     bool enterScope(std::string_view declaration);
     void declareOuterPrefixes(std::string_view name, const char** attributes);
     void appendAttribute(std::string_view name, std::string_view value);
+    void payForMarkup();
 
+    DWFCore::BudgetShare& m_share;
     std::string m_markup;
+    size_t m_bytesPaid = 0;
+    size_t m_repeatedBytes = 0;  // of the outer declarations
     size_t m_bytesTaken = 0;
     size_t m_depth = 0;
     bool m_startTagOpen = false;

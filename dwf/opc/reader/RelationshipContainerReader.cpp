@@ -1,13 +1,15 @@
 #include "dwf/opc/reader/RelationshipContainerReader.h"
 
 #include "dwf/opc/XML.h"
+#include "dwf/opc/reader/Cost.h"
 #include "dwf/opc/reader/ElementBuilder.h"
 
 namespace DWFPackaging {
 
 void OPCRelationshipContainerReader::notifyStartElement(const char* name, const char** attributes) {
-    if ((m_flags & eProvideRelationships) && std::string_view(name) == OPCXML::Element::Relationship)
-        m_current = OPCXMLElementBuilder().build<OPCRelationship>(attributes);
+    if (!(m_flags & eProvideRelationships) || std::string_view(name) != OPCXML::Element::Relationship) return;
+    budgetShare().spend(costOfItem(attributes));
+    m_current = OPCXMLElementBuilder().build<OPCRelationship>(attributes);
 }
 
 void OPCRelationshipContainerReader::notifyEndElement(const char* name) {

@@ -62,6 +62,7 @@ void DWFContent::loadResourceInstances(const DWFString& resourceID, DWFInputStre
         throw;
     }
     if (hadList) listOf(resourceID).complete = true;
+    if (isResourceLoaded(resourceID)) reader.budgetShare().handOver(listOf(resourceID).cost);
 }
 
 DWFInstance* DWFContent::addInstance(const DWFString& resourceID, DWFRenderable* renderable, int32_t node,

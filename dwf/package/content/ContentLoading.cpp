@@ -1,3 +1,5 @@
+#include <set>
+
 #include "dwf/package/content/Content.h"
 #include "dwf/package/reader/PackageReader.h"
 
@@ -144,7 +146,9 @@ DWFObject* DWFContent::provideObject(DWFObject* object, tUnresolvedList& unresol
 }
 
 DWFObject* DWFContent::provideChildObject(DWFObject* child, DWFObject* parent, tUnresolvedList& unresolved) {
+    std::unique_ptr<DWFObject> unfiled(m_objects.owns(child) ? nullptr : child);
     addChildObject(parent, child);
+    (void)unfiled.release();
     return provideObject(child, unresolved);
 }
 
@@ -168,7 +172,7 @@ DWFPropertySet* DWFContent::provideSharedProperty(DWFPropertySet* set, tUnresolv
 DWFPropertySet* DWFContent::providePropertySet(DWFPropertySet* set, DWFPropertyContainer* owner,
                                                tUnresolvedList& unresolved) {
     if (!set) return nullptr;
-    owner->addPropertyContainer(set);
+    adopt<DWFPropertyContainer>(set, [&] { owner->addPropertyContainer(set); });
     m_pending.nestedSets.add(set->id(), set, false);
     deferSetReferences(*set, unresolved);
     return set;
@@ -181,8 +185,16 @@ void DWFContent::notifyEndOfClasses() {
 }
 
 void DWFContent::notifyEndOfEntities() {
+    // addChildEntity() would search the lists, which many parents of the same many children make long.
+    const DWFEntity* parent = nullptr;
+    std::set<const DWFEntity*> children;
     resolve(m_pending.childEntities, [&](DWFEntity& entity, const DWFString& id) {
-        if (DWFEntity* const child = findEntity(id)) entity.addChildEntity(child);
+        if (std::exchange(parent, &entity) != &entity) {
+            children.clear();
+            for (const DWFEntity* child : entity.m_children) children.insert(child);
+        }
+        DWFEntity* const child = findEntity(id);
+        if (child && children.insert(child).second) entity.m_children.add(child->m_parents);
     });
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "dwf/package/reader/Cost.h"
+
 namespace DWFPackaging {
 
 using namespace DWFXML;
@@ -39,6 +41,7 @@ void DWFContentReader::close(OpenElement& element) {
 }
 
 void DWFContentReader::onStartElement(std::string_view name, const char** attributes) {
+    budgetShare().spend(costOfElement(name, attributes));
     if (depth() == 0) return startRoot(name, attributes);
     if (depth() == 1) return startSection(name);
     if (depth() > 2) return startNested(name, attributes);
@@ -126,6 +129,7 @@ DWFContentResourceReader::DWFContentResourceReader(unsigned providerFlags)
     : DWFXMLReader(kManifestPrefixes), m_flags(providerFlags) {}
 
 void DWFContentResourceReader::onStartElement(std::string_view name, const char** attributes) {
+    budgetShare().spend(costOfElement(name, attributes));
     if (depth() == 0) {
         const bool known = name == Element::SectionContent || name == Element::ContentResource;
         const char* const version = XMLAttributes(attributes).find(Attribute::version);

@@ -47,7 +47,8 @@ DWFContentElement::DWFContentElement(const DWFString& id, DWFContent* content) {
 // `visit` must use the forms of DWFPropertySet, or each element would begin a walk of its own.
 template <class Visit>
 auto DWFContentElement::walkInheritance(Visit&& visit) {
-    return walkBreadthFirst(tElementList{this}, [&](DWFContentElement& element, tElementList& queue) {
+    std::unordered_set<const DWFContentElement*> visited;
+    return walkBreadthFirst(tElementList{this}, visited, [&](DWFContentElement& element, tElementList& queue) {
         auto* const found = visit(element);
         if (!found) element._getInheritedElements(queue);
         return found;
@@ -55,12 +56,15 @@ auto DWFContentElement::walkInheritance(Visit&& visit) {
 }
 
 DWFProperty* DWFContentElement::findProperty(const DWFString& name, const DWFString& category, bool searchClosed) {
+    PropertySearch search;
     return walkInheritance(
-        [&](DWFContentElement& element) { return element.DWFPropertySet::findProperty(name, category, searchClosed); });
+        [&](DWFContentElement& element) { return element.searchProperty(name, category, searchClosed, search); });
 }
 
 DWFPropertySet* DWFContentElement::findInheritedPropertySet(const DWFString& identifier, IDKind kind) {
-    return walkInheritance([&](DWFContentElement& element) { return element.findPropertySet(identifier, kind); });
+    Visited entered;
+    return walkInheritance(
+        [&](DWFContentElement& element) { return element.searchPropertySet(identifier, kind, entered); });
 }
 
 IteratorPtr<DWFProperty*> DWFContentElement::inheritedProperties(const DWFString* category, bool searchClosed) {

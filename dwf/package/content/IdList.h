@@ -44,7 +44,12 @@ public:
 
     // An item that is held already keeps its place, and only its ownership can be taken.
     void insert(Position before, const DWFCore::DWFString& id, T* item, bool own) {
-        if (m_items.insert(before, item, own)) m_items.record(item) = m_index.emplace(id, item);
+        if (contains(item)) return (void)m_items.add(item, own);
+        // Allocated apart, so that running out of memory leaves the item in both or in neither.
+        Index entry;
+        entry.emplace(id, item);
+        m_items.insert(before, item, own);
+        m_items.record(item) = m_index.insert(entry.extract(entry.begin()));
     }
     void add(const DWFCore::DWFString& id, T* item, bool own) { insert(end(), id, item, own); }
 

@@ -5,6 +5,7 @@
 #include <cstdint>
 
 #include "dwf/package/content/Elements.h"
+#include "dwfcore/Budget.h"
 
 namespace DWFPackaging {
 
@@ -56,6 +57,8 @@ struct InstanceList {
     bool modified = false;
     // How many renderables the content had removed when the resource came over from another one.
     size_t removalsBefore = 0;
+    // What reading the resource took from the package's budget.
+    BudgetShare cost;
 };
 
 }  // namespace DWFPackaging

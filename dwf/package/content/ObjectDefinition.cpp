@@ -4,6 +4,7 @@
 #include <ranges>
 #include <unordered_set>
 
+#include "dwf/package/reader/Cost.h"
 #include "dwfcore/NumberText.h"
 
 namespace DWFPackaging {
@@ -30,12 +31,9 @@ T* findIn(const std::map<DWFString, std::unique_ptr<T>>& table, const DWFString&
 
 template <class T>
 T* keepFirst(std::map<DWFString, std::unique_ptr<T>>& table, T* element) {
-    std::unique_ptr<T>& kept = table[element->id()];
-    if (!kept)
-        kept.reset(element);
-    else if (kept.get() != element)
-        delete element;  // it was given to us, and is not wanted
-    return kept.get();
+    if (findIn(table, element->id()) == element) return element;
+    std::unique_ptr<T> given(element);
+    return table.try_emplace(element->id(), std::move(given)).first->second.get();
 }
 
 }  // namespace
@@ -44,6 +42,7 @@ DWFObjectDefinitionReader::DWFObjectDefinitionReader(DWFPackageReader* reader, u
     : DWFXMLReader(kCommonPrefixes), m_packageReader(reader), m_flags(providerFlags) {}
 
 void DWFObjectDefinitionReader::onStartElement(std::string_view name, const char** attributes) {
+    budgetShare().spend(costOfElement(name, attributes));
     if (depth() > 2) return startInsideEntry(name, attributes);
     const bool inPlace = depth() == 0   ? startRoot(name, attributes)
                          : depth() == 1 ? startSection(name, attributes)

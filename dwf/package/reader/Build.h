@@ -8,10 +8,12 @@
 
 namespace DWFPackaging {
 
+inline constexpr const char16_t* kNoElement = u"Failed to allocate DWFXMLBuildable object";
+
 // Constructs an element from `arguments` and lets it read its attributes.
 template <class Element, class... Arguments>
 std::unique_ptr<Element> _build(const char** attributes, const Arguments&... arguments) {
-    auto element = std::make_unique<Element>(arguments...);
+    auto element = DWFCore::allocating(kNoElement, [&] { return std::make_unique<Element>(arguments...); });
     element->parseAttributeList(attributes);
     return element;
 }
@@ -19,7 +21,7 @@ std::unique_ptr<Element> _build(const char** attributes, const Arguments&... arg
 // The same for an element that refers to others.
 template <class Element>
 std::unique_ptr<Element> _buildReferring(const char** attributes, DWFCore::tUnresolvedList& unresolved) {
-    auto element = std::make_unique<Element>();
+    auto element = DWFCore::allocating(kNoElement, [] { return std::make_unique<Element>(); });
     element->parseAttributeList(attributes, unresolved);
     return element;
 }

@@ -2,6 +2,7 @@
 
 #include "dwf/package/Section.h"
 #include "dwf/package/content/Content.h"
+#include "dwf/package/reader/Cost.h"
 #include "dwf/package/reader/PackageReader.h"
 #include "dwf/presentation/ContentPresentationDocument.h"
 
@@ -37,6 +38,7 @@ DWFManifestReader::DWFManifestReader(DWFPackageReader* reader, uint8_t providerF
     : DWFXMLReader(kManifestPrefixes), m_packageReader(reader), m_providerFlags(providerFlags) {}
 
 void DWFManifestReader::onStartElement(std::string_view name, const char** attributes) {
+    budgetShare().spend(costOfElement(name, attributes));
     switch (depth()) {
         case eRoot: return name == Element::Manifest ? startRoot(attributes) : skipElement();
         case eList: return startList(name, attributes);
@@ -78,7 +80,8 @@ void DWFManifestReader::startInSection(std::string_view name, const char** attri
     if (depth() == eInSection && name == Element::Source) {
         if (const auto source = elementBuilder().buildSource(attributes)) section.setSource(*source);
     } else if (depth() == eInToc && name == Element::Resource) {
-        section.addResource(elementBuilder().buildResource(attributes, m_packageReader).release(), true);
+        DWFResource* const resource = elementBuilder().buildResource(attributes, m_packageReader).release();
+        adopt(resource, [&] { section.addResource(resource, true); });
     }
 }
 

@@ -144,7 +144,7 @@ std::unique_ptr<DWFInputStream> DWFPackageReader::copying(const DWFString& name,
     if (!copy) copy = std::make_shared<TemporaryCopy>();
 
     const std::shared_ptr<DWFTempFile> file(DWFTempFile::Create(u"_dwfpkgreader_", true));
-    auto monitor = std::make_unique<DWFMonitoredInputStream>(stream.release(), true);
+    auto monitor = makeOver<DWFMonitoredInputStream>(std::move(stream), true);
     monitor->attach(file->getOutputStream(), false);
     monitor->onCopyComplete([file, place = std::weak_ptr(copy)] {
         // Ends the writing now: otherwise every copy would keep a file open.

@@ -144,8 +144,13 @@ DWFXFixedPageResourceExtractor* DWFPackageReader::parsedPage(const DWFString& na
 
     auto stream = openDWFxPart(name);
     if (!stream) return nullptr;
-    auto extractor = std::make_unique<DWFXFixedPageResourceExtractor>(stream.release(), true);
-    extractor->parse();
+    auto extractor = makeOver<DWFXFixedPageResourceExtractor>(std::move(stream), true);
+    try {
+        extractor->parse();
+    } catch (...) {
+        extractor->budgetShare().forfeit();  // any number of resources may name this page
+        throw;
+    }
 
     m_pageBytes += extractor->capturedBytes();
     for (; m_pageBytes > limits::kMaxCachedPageBytes && !m_pages.empty(); m_pages.pop_front()) {

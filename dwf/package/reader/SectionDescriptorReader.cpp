@@ -6,6 +6,7 @@
 #include "dwf/package/GraphicResource.h"
 #include "dwf/package/Metadata.h"
 #include "dwf/package/content/CoordinateSystem.h"
+#include "dwf/package/reader/Cost.h"
 
 namespace DWFPackaging {
 
@@ -164,6 +165,7 @@ void DescriptorEngine::provideRootAttributes(const char** list) {
 }
 
 void DescriptorEngine::onStartElement(std::string_view name, const char** attributes) {
+    budgetShare().spend(costOfElement(name, attributes));
     if (depth() == eRoot) {
         if (name != m_format.root) skipElement();
     } else if (depth() == eTopLevel) {

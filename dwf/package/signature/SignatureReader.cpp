@@ -1,5 +1,8 @@
 #include "dwf/package/signature/SignatureReader.h"
 
+#include "dwf/package/reader/Cost.h"
+#include "dwfcore/limits.h"
+
 namespace DWFPackaging {
 
 using namespace DWFXML;
@@ -25,6 +28,7 @@ DWFSignatureReader::DWFSignatureReader(DWFPackageReader* reader, unsigned provid
     : DWFXMLReader(kPrefixes), m_packageReader(reader), m_flags(providerFlags) {}
 
 void Reader::onStartElement(std::string_view name, const char** list) {
+    budgetShare().spend(costOfElement(name, list));
     const XMLAttributes attributes(list);
     const auto is = [&](unsigned level, const char* element) { return depth() == level && name == element; };
 
@@ -42,6 +46,11 @@ void Reader::onStartElement(std::string_view name, const char** list) {
     } else if (is(3, Element::X509IssuerSerial)) {
         m_issuerSerial = std::make_unique<X509IssuerSerial>();
     }
+}
+
+void Reader::onText(std::string_view text) {
+    budgetShare().spend(text.size() * DWFCore::limits::kKeptTextCost);
+    m_text += text;
 }
 
 void Reader::onEndElement(std::string_view name) {

@@ -46,7 +46,7 @@ public:
 protected:
     void onStartElement(std::string_view name, const char** attributes) override;
     void onEndElement(std::string_view name) override;
-    void onText(std::string_view text) override { m_text += text; }
+    void onText(std::string_view text) override;
     void onReset() override;
 
     DWFPackageReader* m_packageReader;

@@ -18,7 +18,10 @@ DWFPropertyContainer* findById(const Containers& containers, const DWFString& id
 DWFPropertyContainer::DWFPropertyContainer(DWFString id)
     : m_id(std::move(id)), m_properties([this](DWFProperty*, Index::iterator entry) { m_index.erase(entry); }) {}
 
-DWFPropertyContainer::~DWFPropertyContainer() { m_ownable._notifyDelete(); }
+DWFPropertyContainer::~DWFPropertyContainer() {
+    m_ownable._notifyDelete();
+    clearTree(m_owned, [](DWFPropertyContainer& container) -> auto& { return container.m_owned; });
+}
 
 DWFProperty* DWFPropertyContainer::findProperty(const DWFString& name, const DWFString& category) {
     const auto entry = m_index.find({category.view(), name.view()});
@@ -59,8 +62,14 @@ void DWFPropertyContainer::addProperty(DWFProperty* property, bool own) {
     std::unique_ptr<DWFProperty> added(own ? property : new DWFProperty(*property));
     const Key key(added->category().view(), added->name().view());
     if (const auto former = m_index.find(key); former != m_index.end()) remove(former->second, true);
-    m_properties.add(added.get(), true);
-    m_properties.record(added.get()) = m_index.emplace(key, added.get()).first;
+    const Index::iterator entry = m_index.emplace(key, added.get()).first;
+    try {
+        m_properties.add(added.get(), true);
+    } catch (...) {
+        m_index.erase(entry);
+        throw;
+    }
+    m_properties.record(added.get()) = entry;
     (void)added.release();
 }
 

@@ -67,23 +67,35 @@ DWFResource* DWFResourceContainer::addResource(DWFResource* resource, bool own, 
                                                bool deleteReplacedIfOwned, DWFResource* parent) {
     if (!resource) return nullptr;
     if (resource->href().empty()) resource->setHRef(m_hrefs.next(false));
-    if (!m_resources.add(resource, own)) return nullptr;
+    if (m_resources.contains(resource)) {
+        m_resources.add(resource, own);
+        return nullptr;
+    }
 
+    m_resources.add(resource, false);
     Record& record = m_resources.record(resource);
-    record.href = resource->href();
-    record.objectID = resource->objectID();
-    record.role = m_byRole.emplace(resource->role(), resource);
-    record.mime = m_byMIME.emplace(resource->mime(), resource);
-    record.parent.reset(parent);
-    resource->addNotificationSink(this);
+    record.role = m_byRole.end();
+    record.mime = m_byMIME.end();
+    UniqueIndex::iterator byObjectID, byHRef;
+    try {
+        record.href = resource->href();
+        record.objectID = resource->objectID();
+        record.role = m_byRole.emplace(resource->role(), resource);
+        record.mime = m_byMIME.emplace(resource->mime(), resource);
+        record.parent.reset(parent);
+        resource->addNotificationSink(this);
+        if (!record.objectID.empty()) byObjectID = m_byObjectID.try_emplace(record.objectID, resource).first;
+        byHRef = m_byHRef.try_emplace(record.href, resource).first;
+        if (own) m_resources.add(resource, true);
+    } catch (...) {
+        DWFResourceContainer::_removeResource(resource, false);
+        throw;
+    }
 
-    const auto file = [&](UniqueIndex& index, const DWFString& key) {
-        DWFResource*& entry = index[key];
-        return !entry || replace ? std::exchange(entry, resource) : nullptr;
-    };
-    if (!record.objectID.empty()) file(m_byObjectID, record.objectID);
-    DWFResource* const replaced = file(m_byHRef, record.href);
-    return replaced ? _removeResource(replaced, deleteReplacedIfOwned) : nullptr;
+    if (!replace) return nullptr;
+    if (!record.objectID.empty()) byObjectID->second = resource;
+    DWFResource* const replaced = std::exchange(byHRef->second, resource);
+    return replaced == resource ? nullptr : _removeResource(replaced, deleteReplacedIfOwned);
 }
 
 DWFResource* DWFResourceContainer::findResourceByHREF(const DWFString& href) const { return lookUp(m_byHRef, href); }
@@ -161,8 +173,8 @@ void DWFResourceContainer::giveUpHRef(const DWFResource* resource, const Record&
 void DWFResourceContainer::unfile(const DWFResource* resource, Record& record) {
     giveUpHRef(resource, record);
     eraseOwn(m_byObjectID, record.objectID, resource);
-    m_byRole.erase(record.role);
-    m_byMIME.erase(record.mime);
+    if (record.role != m_byRole.end()) m_byRole.erase(record.role);
+    if (record.mime != m_byMIME.end()) m_byMIME.erase(record.mime);
 }
 
 void DWFResourceContainer::notifyHRefChanged(DWFResource* resource) {

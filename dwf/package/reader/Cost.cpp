@@ -1,0 +1,49 @@
+#include "dwf/package/reader/Cost.h"
+
+#include <algorithm>
+
+#include "dwf/package/XML.h"
+#include "dwf/package/limits.h"
+#include "dwfcore/XMLBuildable.h"
+#include "dwfcore/limits.h"
+
+namespace DWFPackaging {
+namespace {
+
+using namespace DWFXML;
+using DWFCore::limits::kKeptTextCost;
+
+uint64_t costOfObject(std::string_view name) {
+    if (name == Element::Property) return limits::kPropertyCost;
+    if (name == Element::Section || name == Element::Content) return limits::kSectionCost;
+    return name.ends_with(Element::Resource) ? limits::kResourceCost : limits::kElementCost;
+}
+
+// A property keeps all other attributes too, with their names.
+bool isPropertyField(std::string_view attribute) {
+    return attribute == Attribute::name || attribute == Attribute::value || attribute == Attribute::category ||
+           attribute == Attribute::type || attribute == Attribute::units;
+}
+
+bool listsIds(std::string_view attribute) {
+    constexpr std::string_view kEndings[] = {"Refs", Attribute::refs, Attribute::children, Attribute::contentId,
+                                             Attribute::contentIds};
+    return std::ranges::any_of(kEndings, [&](std::string_view ending) { return attribute.ends_with(ending); });
+}
+
+}  // namespace
+
+uint64_t costOfElement(std::string_view name, const char* const* attributes) {
+    uint64_t cost = costOfObject(name);
+    for (const auto attribute : DWFCore::XMLAttributes(attributes)) {
+        const std::string_view value = attribute.value;
+        cost += value.size() * kKeptTextCost;
+        if (name == Element::Property && !isPropertyField(attribute.name))
+            cost += limits::kLinkCost + attribute.name.size() * kKeptTextCost;
+        else if (listsIds(attribute.name))
+            cost += (std::ranges::count(value, ' ') + 1) * limits::kLinkCost;
+    }
+    return cost;
+}
+
+}  // namespace DWFPackaging

@@ -1,0 +1,212 @@
+// Packages that ask for more than their size warrants, and shapes that a careless walk pays dearly for.
+
+#include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
+#include "dwf/dwfx/reader/XML.h"
+#include "dwf/package/content/ObjectDefinition.h"
+#include "dwf/presentation/ContentPresentationDocument.h"
+#include "tests/content/library.h"
+#include "tests/content/presentations.h"
+
+namespace DWFPackaging::test {
+namespace {
+
+const std::string kRefusal = "DWFOverflowException: The package holds too much for its size";
+constexpr int64_t kLittle = 200'000;
+
+std::string times(int count, const std::string& piece) {
+    std::string text;
+    while (count-- > 0) text += piece;
+    return text;
+}
+
+// One sheet with a document of each kind, all empty but the one that is given.
+Entries entriesWith(const std::string& name, const std::string& document) {
+    Entries entries = {
+        {"manifest.xml",
+         "<Manifest><Presentations href='tour'/><Contents><Content href='content' contentId='c'/></Contents><Sections>"
+         "<Section type='com.rovuzoda.dwf.ePlot'><Toc><Resource role='descriptor' href='sheet'/>"
+         "<Resource role='content definition' href='instances' objectId='i' contentIds='c'/>"
+         "<Resource role='object definition' href='objects'/><Resource role='object definition' href='/objects'/>"
+         "</Toc></Section></Sections></Manifest>"},
+        {"sheet", "<Page/>"},
+        {"content", contentDocument("<Features><Feature id='f'/></Features>")},
+        {"instances", instancesDocument("")},
+        {"objects", "<ObjectDefinition/>"},
+        {"tour", presentationsDocument("")}};
+    entries[name] = document;
+    return entries;
+}
+
+// Using a budget up in earnest takes seconds and hundreds of megabytes, so these tests begin near its end.
+struct PoorPackage : Package {
+    explicit PoorPackage(const Entries& entries) : Package(entries) { leave(kLittle); }
+
+    int64_t left() { return budget->take(0); }
+    void leave(int64_t bytes) { budget->take(left() - bytes); }
+    void readAll() {
+        firstSection().readDescriptor();
+        firstSection().getContentDefinition();
+        firstSection().getObjectDefinition();
+    }
+
+    const std::shared_ptr<Budget> budget = reader.extract(u"sheet")->budget();
+};
+
+TEST(Budget, RefusesEveryKindOfPlenty) {
+    const struct {
+        const char *entry, *before, *piece, *after;
+        int tooMany;
+    } cases[] = {
+        {"manifest.xml",
+         "<Manifest><Sections><Section type='com.rovuzoda.dwf.ePlot'><Toc>"
+         "<Resource role='descriptor' href='sheet'/></Toc></Section>",
+         "<Section/>", "</Sections></Manifest>", 100},
+        {"sheet", "<Page><Resources>", "<Resource/>", "</Resources></Page>", 150},
+        {"sheet", "<Page><Properties>", "<Property/>", "</Properties></Page>", 500},
+        {"sheet", "<Page><Properties><Property value='", "text", "'/></Properties></Page>", 10'000},
+        {"sheet", "<Page><Resources><Resource contentIds='", "c ", "'/></Resources></Page>", 2000},
+        {"sheet", "<Unknown>", "<a/>", "</Unknown>", 10'000},
+        {"sheet", "<Page>", "    ", "</Page>", 60'000},
+        {"content", "<Content><Entities>", "<Entity/>", "</Entities></Content>", 300},
+        {"instances", "<SectionContent><Instances>", "<Instance id='1' renderableRef='f'/>",
+         "</Instances></SectionContent>", 300},
+        // Each of the two readings would fit.
+        {"objects", "<ObjectDefinition><Instances>", "<Instance/>", "</Instances></ObjectDefinition>", 120},
+    };
+    for (const auto& [entry, before, piece, after, tooMany] : cases) {
+        for (const int count : {tooMany / 10, tooMany}) {
+            PoorPackage package(entriesWith(entry, before + times(count, piece) + after));
+            EXPECT_EQ(failureOf([&] { package.readAll(); }), count == tooMany ? kRefusal : "") << before << piece;
+        }
+    }
+}
+
+TEST(Budget, IsOneForAllDocuments) {
+    const std::string section =
+        "<Section type='com.rovuzoda.dwf.ePlot'><Toc><Resource role='descriptor' href='sheet'/></Toc></Section>";
+    Entries entries = entriesWith("sheet", "<Page><Properties>" + times(200, "<Property/>") + "</Properties></Page>");
+    entries["manifest.xml"] = "<Manifest><Sections>" + section + section + "</Sections></Manifest>";
+    PoorPackage package(entries);
+
+    std::vector<std::string> failures;
+    for (DWFSection* sheet : package.reader.getManifest()->getSections())
+        failures.push_back(failureOf([&] { sheet->readDescriptor(); }));
+    EXPECT_THAT(failures, testing::ElementsAre("", kRefusal));
+}
+
+TEST(Budget, DoesNotWearOutWhileAPackageIsViewed) {
+    PoorPackage package(entriesWith("instances", instancesDocument("<Instance id='1' renderableRef='f'/>")));
+    const auto view = [&] {
+        package.readAll();
+        DWFContent& content = *package.reader.getManifest()->getContentManager()->getContent(u"c");
+        EXPECT_TRUE(content.unloadResourceInstances(u"i", true));
+        EXPECT_TRUE(content.unload(true));
+        return package.left();
+    };
+    const int64_t afterFirst = view();
+    EXPECT_EQ(view(), afterFirst);
+}
+
+TEST(Budget, DropsPresentationsBeforeTheSheets) {
+    for (const int nodes : {10, 1000}) {
+        PoorPackage package(
+            entriesWith("tour", presentationsDocument("<Presentation><Views><View><Nodes>" + times(nodes, "<Node/>") +
+                                                      "</Nodes></View></Views></Presentation>")));
+        package.leave(package.budget->total() / 2 + kLittle);
+        EXPECT_EQ(package.reader.getManifest()->getContentPresentations()->presentationCount(), nodes == 10 ? 1u : 0u);
+        EXPECT_GE(package.left(), package.budget->total() / 2);
+        EXPECT_EQ(failureOf([&] { package.readAll(); }), "");
+    }
+}
+
+TEST(Budget, PaysForTheMarkupThatIsCopiedOutOfAPage) {
+    const std::string canvas = "<Canvas Name='" + std::string(DWFXXML::kInternalIDPrefix) + "1'>";
+    const auto extract = [](const std::string& page, int64_t left) {
+        PoorPackage package(entriesWith("page", page));
+        package.leave(left);
+        return failureOf(
+            [&] { DWFXFixedPageResourceExtractor(package.reader.extract(u"page").release(), true).parse(); });
+    };
+    const auto pageOf = [&](const std::string& declaration, const std::string& content) {
+        return "<FixedPage xmlns:x='" + declaration + "'>" + canvas + content + "</Canvas></FixedPage>";
+    };
+
+    // A quotation mark grows to six bytes.
+    EXPECT_EQ(extract(pageOf("x", "<Path Data='" + times(100'000, "1") + "'/>"), 2 * kLittle), "");
+    EXPECT_EQ(extract(pageOf("x", "<Path Data='" + times(100'000, "\"") + "'/>"), 2 * kLittle), kRefusal);
+    // Each of these elements needs the declaration again.
+    EXPECT_EQ(extract(pageOf(times(80, "n"), times(30'000, "<x:a/>")), 1 << 30), "");
+    EXPECT_EQ(extract(pageOf(times(100'000, "n"), times(30'000, "<x:a/>")), 1 << 30),
+              "DWFOverflowException: The markup of the page is too large");
+}
+
+TEST(Inheritance, VisitsASharedSetOnce) {
+    struct CountingSet : DWFPropertySet {
+        DWFProperty* findProperty(const DWFString&, const DWFString&) override { return ++visits, nullptr; }
+        IteratorPtr<DWFProperty*> getProperties(const DWFString&) override { return ++visits, nullptr; }
+        const DWFString& id() const override { return ++visits, DWFString::Empty(); }
+        mutable int visits = 0;
+    } first, last;
+    first.referencePropertySet(&last);
+
+    std::string classes;
+    for (int i = 0; i < 100; ++i)
+        classes += "<Class id='" + std::to_string(i) + "' classRefs='" + std::to_string(i + 1) + "'/>";
+    Package package(entriesWith("content", contentDocument("<Classes>" + classes + "</Classes>")));
+    DWFContent& content = *package.reader.getManifest()->getContentManager()->getContent(u"c");
+    content.load();
+    for (int i = 0; i < 100; ++i) content.findClass(std::to_string(i))->referencePropertySet(&first);
+
+    DWFClass& heir = *content.findClass(u"0");
+    EXPECT_EQ(heir.findProperty(u"absent", {}, true), nullptr);
+    EXPECT_EQ(heir.getAllProperties(u"absent", true), nullptr);
+    EXPECT_EQ(heir.findInheritedPropertySet(u"absent", DWFPropertySet::eID), nullptr);
+    EXPECT_EQ(last.visits, 3);
+}
+
+template <class Node>
+void deleteDeepTree(void (*add)(Node& parent, Node* child)) {
+    struct Leaf : Node {
+        explicit Leaf(bool& dead) : dead(dead) {}
+        ~Leaf() override { dead = true; }
+        bool& dead;
+    };
+    bool dead = false;
+    {
+        Node root;
+        Node* last = &root;
+        for (int depth = 0; depth < 100'000; ++depth) {
+            Node* const child = new Node;
+            add(*std::exchange(last, child), child);
+        }
+        add(*last, new Leaf(dead));
+    }
+    EXPECT_TRUE(dead);
+}
+
+TEST(DeepTrees, AreDeletedWithoutRecursion) {
+    deleteDeepTree<DWFContentPresentationNode>([](auto& parent, auto* child) { parent.addChild(child); });
+    deleteDeepTree<DWFBookmark>([](auto& parent, auto* child) { parent.addChildBookmark(child); });
+    deleteDeepTree<DWFPropertySet>([](auto& parent, auto* child) { parent.addPropertySet(child); });
+}
+
+// It is made before the string pool and the memory manager are, and uses both when it dies.
+struct StaticUser {
+    ~StaticUser() {
+        if (!properties.properties().empty() && !properties.findProperty(u"a name of some length")) std::abort();
+    }
+    DWFPropertyContainer properties;
+};
+
+TEST(StaticObjects, MayHoldPropertiesUntilTheEnd) {
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto run = [] {
+        static StaticUser user;
+        user.properties.addProperty(u"a name of some length", u"value");
+        std::exit(0);
+    };
+    EXPECT_EXIT(run(), testing::ExitedWithCode(0), "");
+}
+
+}  // namespace
+}  // namespace DWFPackaging::test
