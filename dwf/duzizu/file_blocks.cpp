@@ -33,9 +33,7 @@ WT_Result copy_objects(WT_File& source, WT_File& target) {
         rendition->drawing_info() = source.rendition().drawing_info();
         rendition->plot_info() = source.rendition().plot_info();
     }
-    const bool ended = result == WT_Result::End_Of_Drawing || result == WT_Result::End_Of_Stream;
-    // The target's stream actions may answer `End_Of_Stream` too.
-    return ended ? target.note_failure(WT_Result::Success) : result;
+    return result == WT_Result::End_Of_Drawing ? target.note_failure(WT_Result::Success) : result;
 }
 
 WT_Result copy_bytes(WT_File& source, size_t count, WT_File& target) {

@@ -253,7 +253,8 @@ TEST_F(CopyObjects, TheSourceKeepsItsLookBehindWhatTheTargetHadWritten) {
 }
 
 TEST_F(CopyObjects, AnswersWhyItStopped) {
-    const std::pair<std::string, WT_Result> cases[] = {{header() + "(Title t)(Author cut", WT_Result::Success},
+    const std::pair<std::string, WT_Result> cases[] = {{header() + "(Title t)(Author cut", WT_Result::End_Of_Stream},
+                                                       {header() + "(Title t)", WT_Result::End_Of_Stream},
                                                        {stream("(Title t)(Created x)"), WT_Result::Corrupt_Data},
                                                        {stream("(Title t)(GroupEnd)", 55), WT_Result::Usage_Error}};
     for (const auto& [stream, result] : cases) {

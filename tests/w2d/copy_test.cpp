@@ -265,6 +265,7 @@ TEST_F(Copy, ShowsWhatOnlyOtherWritersSay) {
         stream("(Text 0,0 plain)(Font (Name Own))(Text 0,0 own)", 55),
         stream(bytes("18 0040 2C010000 05000000 06000000 01 6100 '(Text 0,0 b)'"), 30),
         stream("F L 0,0 1,1 (Contour 1 3 0,0 1,0 1,1)", 55),
+        stream("(Layer 1 old) L 0,0 1,1 (Layer 1 new) L 2,2 3,3 (Layer 2) L 4,4 5,5 (Layer 2 late) L 6,6 7,7", 55),
         stream("F (Macro 1 1 (L 0,0 1,1)) (Contour 1 3 0,0 1,0 1,1)"),
         stream("F (Overpost All True True (L 0,0 1,1 (Contour 1 3 0,0 1,0 1,1) (Color 0,0,255,255))) P 1 0,0"),
         stream("(Delineate) (Macro 1 1 (F P 1 0,0)) P 1 0,0 (Delineate) (Macro 1 1 (P 1 0,0)) P 1 2,2"),
@@ -280,6 +281,16 @@ TEST_F(Copy, ShowsWhatOnlyOtherWritersSay) {
             }
         }
     }
+}
+
+TEST_F(Copy, KeepsTheNamesOfSourcesThatUseTheSameNumbers) {
+    Writer target(Binary);
+    for (const char* body : {"(Layer 1 a)(Node 1 a)", "(Layer 1 b)(Node 1 b)(Layer 1)(Node 1)"}) {
+        EXPECT_EQ(Plain_Source(stream(body)).copy_into(target), WT_Result::End_Of_Drawing);
+    }
+    Reader reader(target.finish());
+    EXPECT_EQ(reader.layer_list().layer_at_index(1)->layer_name(), "b");
+    EXPECT_EQ(reader.object_node_list().object_node_at_index(1)->name(), "b");
 }
 
 TEST_F(Copy, KeepsTheBackgroundWhereAColourMapWouldSetIt) {
