@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "dwf/package/Manifest.h"
+#include "dwf/package/content/ContentManager.h"
 #include "dwf/package/reader/PackageReader.h"
 #include "dwfcore/Attributes.h"
 #include "dwfcore/CipherStream.h"
@@ -52,6 +54,12 @@ void DWFResource::setHRef(const DWFString& href) {
 }
 
 void DWFResource::setObjectID(const DWFString& id) {
+    // A content files instances under this id, also those of a definition that is not bound to it.
+    if (m_reader && m_role == DWFXML::Role::ContentDefinition && !m_contentIDs.empty()) {
+        DWFContentManager* const manager = m_reader->getManifest()->getContentManager();
+        if (DWFContent* const content = manager ? manager->getContent(m_contentIDs.front()) : nullptr)
+            content->updateResourceObjectID(m_objectID, id);
+    }
     m_objectID = id;
     m_objectIDSet = true;
     notifySinks(&NotificationSink::notifyKeysChanged);

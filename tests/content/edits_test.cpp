@@ -332,6 +332,12 @@ TEST_F(PackageEdits, ReachEveryInstanceDocument) {
              s.content(u"a").removeObject(u"b2");
          },
          "a1 a2 | b1 | b1 | "},
+        {[&](Source& s) {
+             s.content(u"b").addObject(s.content(u"b").findEntity(u"e"), nullptr, u"b3");
+             add(s, "b", "b3");
+             for (const size_t i : {1, 2}) s.definition(i).setObjectID(std::to_string(i));
+         },
+         "a1 a2 | b1 b2 b3 | b1 b2 b3 | "},
         // An id that one content has given up is still good for what the other brings.
         {[&](Source& s) {
              s.content(u"a").removeObject(u"a1");

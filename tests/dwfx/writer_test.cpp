@@ -417,6 +417,15 @@ TEST_F(DWFXWriter, APasswordIsJudgedRightlyWhateverComesFirst) {
     EXPECT_NO_THROW(DWFPackageReader(m_file, u"right").getManifest());
 }
 
+TEST_F(DWFXWriter, AGlobalSectionIsOneUnderAPasswordToo) {
+    DWFXPackageWriter writer(m_file, u"right");
+    DWFEPlotGlobalSection second({}, {}, nullptr);
+    writer.addSection(new DWFEPlotGlobalSection({}, {}, nullptr));
+    const DWFSection& sheet = addDrawnSheet(writer);
+    EXPECT_EQ(sheet.plotOrder(), 1);
+    EXPECT_THROW(writer.addSection(&second), DWFUnexpectedException);
+}
+
 TEST_F(DWFXWriter, ARelationshipStaysInItsSectionWhenAnotherUsesTheSameId) {
     DWFXPackageWriter writer(m_file);
     Texts fonts;
