@@ -1,0 +1,15 @@
+// The handlers that a new toolkit has: the one place that knows every class.
+
+#include "dwf/w3dtk/structure/bounding.h"
+#include "dwf/w3dtk/structure/dictionary.h"
+#include "dwf/w3dtk/structure/segments.h"
+#include "dwf/w3dtk/structure/stream_control.h"
+#include "dwf/w3dtk/toolkit.h"
+
+void BStreamFileToolkit::install_handlers() {
+#define W3D_OPCODE(byte, constant, name, Class) m_handlers[byte] = std::make_unique<Class>(w3d::blank<Class>(byte));
+#include "dwf/w3dtk/opcodes.def"
+    for (int opcode = 0; opcode <= UINT8_MAX; ++opcode) {
+        if (!m_handlers[opcode]) m_handlers[opcode] = std::make_unique<TK_Unavailable>(opcode);
+    }
+}

@@ -1,0 +1,41 @@
+#pragma once
+
+// Bounds of the 3D stream format, and those that we set against hostile streams.
+
+#include <cstddef>
+#include <cstdint>
+
+namespace w3d::limits {
+
+// The greatest count of points, faces, characters or anything else that an opcode may announce.
+constexpr int32_t count = 1 << 24;
+
+// The most memory that reading one opcode may take, with all that is nested in it. Compression lets a few bytes of a
+// file bring any number of real ones.
+constexpr size_t opcode_bytes = size_t{384} << 20;
+
+// What a nested opcode costs of that, before its arrays.
+constexpr size_t nested_opcode_bytes = 1024;
+
+// How deep opcodes and trims may stand inside one another.
+constexpr int nesting = 64;
+
+// The longest tag or number of the text form.
+constexpr size_t token_bytes = 1024;
+
+// How many objects of a stream may be tagged, and of how many a dictionary that is read keeps the places.
+constexpr int32_t tagged_objects = 1 << 24;
+constexpr size_t placed_objects = 1 << 20;
+
+// The dictionary counts the pauses in 16 bits.
+constexpr size_t pauses = 65'535;
+
+// How many external references wait at a time, how many files `ParseFile` follows, and the longest name of one.
+constexpr size_t external_files = 16'384;
+constexpr size_t file_name_bytes = 4096;
+
+// How far an edgebreaker decoder may walk along its loops, on average for each op. Splits alone stay below this; only
+// loops that are merged and split again and again could make the work grow with the square of the ops.
+constexpr int64_t edgebreaker_steps_per_op = 64;
+
+}  // namespace w3d::limits

@@ -1,0 +1,350 @@
+// The parse loop, buffers and compression, keys, files and the log.
+
+#include <zlib.h>
+
+#include <random>
+#include <thread>
+
+#include "dwf/w3dtk/structure/dictionary.h"
+#include "dwf/w3dtk/structure/segments.h"
+#include "dwf/w3dtk/structure/stream_control.h"
+#include "dwfcore/BufferStream.h"
+#include "tests/support/scratch.h"
+#include "tests/w3d/streams.h"
+
+using namespace w3d;
+using namespace w3d::test;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+const std::string header = ";; HSF V15.55 \n";
+const std::string termination = hex("00");
+
+std::string deflated(const std::string& bytes) {
+    std::string out(compressBound(bytes.size()), 0);
+    uLongf size = out.size();
+    compress2(reinterpret_cast<Bytef*>(out.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size(),
+              9);
+    return out.substr(0, size);
+}
+
+std::string segments(int count) {
+    std::mt19937 random(1);
+    std::string stream;
+    for (int i = 0; i < count; ++i) stream += "(\4" + raw(uint32_t(random())) + ")";
+    return stream;
+}
+
+TEST(Parse, CompressedStretchesGiveTheSameInPiecesOfAnySize) {
+    const std::string stream = header + "Z" + deflated(segments(15'000) + "z") + "Z" + deflated("z") + "K" + raw(1) +
+                               "Z" + deflated(segments(3) + "z") + termination;
+    for (const size_t chunk : {SIZE_MAX, size_t{1}, size_t{5}, size_t{16384}}) {
+        EXPECT_TRUE(converted(stream, Binary, Binary, newest_version, chunk) == stream) << chunk;
+    }
+}
+
+TEST(Parse, OperandMayBeginInsideAStretchAndEndBehindIt) {
+    const std::string stream = "Z" + deflated("K\1\2") + "\3\4";
+    for (size_t chunk = 1; chunk <= stream.size(); ++chunk) {
+        std::vector<TK_Renumber> read;
+        Toolkit reader;
+        collect(reader, TKE_Renumber_Key_Global, read);
+        reader.parse(stream, chunk);
+        ASSERT_EQ(read.size(), 1u);
+        EXPECT_EQ(read[0].value, 0x04030201);
+    }
+}
+
+TEST(Parse, DamagedOrNestedStretchIsAnError) {
+    std::string stream = "Z" + deflated(segments(3) + "z") + termination;
+    stream[stream.size() - 2] ^= 1;
+    read_error(stream);
+    read_error("Z" + deflated("Z" + deflated("z") + "z"));
+
+    Writer writer;
+    EXPECT_EQ(writer.put(TK_Compression(TKE_Stop_Compression)), TK_Error);
+    EXPECT_EQ(writer.put(TK_Compression(TKE_Start_Compression)), TK_Ok);
+    EXPECT_EQ(writer.put(TK_Compression(TKE_Start_Compression)), TK_Error);
+    EXPECT_EQ(writer.put(TK_Dictionary()), TK_Error);
+    EXPECT_EQ(writer.put(TK_Compression(TKE_Stop_Compression)), TK_Ok);
+    EXPECT_EQ(writer.bytes(), "Z" + deflated("z"));
+}
+
+TEST(Parse, StopsAreCountedSoThatACallerCanGoOn) {
+    Toolkit reader;
+    EXPECT_EQ(reader.parse(";; HSF V15.56 \n(\1a"), TK_VersionTooNew);
+    EXPECT_EQ(reader.GetUnconsumed(), 3);
+    EXPECT_EQ(reader.parse("(\1a" + termination + "junk"), TK_Done);
+    EXPECT_EQ(reader.GetUnconsumed(), 4);
+
+    Toolkit lenient;
+    lenient.options.read_flags = Read_Any_Version;
+    EXPECT_EQ(lenient.parse(";; HSF V15.56 \n"), TK_NeedMoreData);
+}
+
+TEST(Parse, ObjectByObjectAlsoInsideAStretch) {
+    const std::string objects = "K" + raw(1) + "(\1a(\1b))" + hex("3A 39 00") + "K" + raw(2);
+    for (std::string rest : {objects, "Z" + deflated(objects)}) {
+        Toolkit reader;
+        std::vector<int64_t> stops;
+        const int64_t start = rest[0] == 'Z';
+        while (reader.parse(rest, SIZE_MAX, Parse_One_Object) == TK_Done) {
+            stops.push_back(reader.state.sequence - start);
+            rest.erase(0, rest.size() - reader.GetUnconsumed());
+        }
+        EXPECT_THAT(stops, ElementsAre(1, 5, 9));
+    }
+}
+
+TEST(Parse, PausesStopOnlyAStreamWithDictionary) {
+    Toolkit reader;
+    EXPECT_EQ(reader.parse(hex("01 2C"), SIZE_MAX, Parse_To_Pause), TK_NeedMoreData);
+    EXPECT_EQ(reader.parse("I" + raw(0x400) + hex("01 29"), SIZE_MAX, Parse_To_Pause), TK_Done);
+    EXPECT_EQ(reader.GetUnconsumed(), 1);
+    EXPECT_EQ(reader.state.pause_count, 2);
+}
+
+TEST(Parse, GoesOnAtAnOpcodeAfterAnError) {
+    Toolkit reader;
+    EXPECT_EQ(reader.parse("m"), TK_Error);
+    EXPECT_EQ(reader.message, "unhandled opcode 0x6D (m)    -- m --              read");
+    EXPECT_EQ(reader.parse(hex("44 09")), TK_Error);
+    EXPECT_EQ(reader.parse(termination), TK_Done);
+}
+
+TEST(Parse, StrictReaderWantsEveryOpcodeExecuted) {
+    Toolkit reader;
+    reader.options.read_flags = Read_Strict;
+    EXPECT_EQ(reader.parse(header + ")"), TK_Error);
+    EXPECT_THAT(reader.message, HasSubstr("Execute function not implemented for opcode 0x29"));
+}
+
+TEST(Parse, RestartForgetsAHalfReadStream) {
+    Toolkit reader;
+    reader.options.vertex_bits = 48;
+    reader.parse(header + "q" + "Z" + deflated("(\5ab" + segments(9)).substr(0, 12));
+    reader.Restart();
+    EXPECT_EQ(reader.parse(";; HSF V8.05 \n" + termination), TK_Done);
+    EXPECT_EQ(reader.state.file_version, 805);
+    EXPECT_EQ(reader.keys.size(), 0);
+    EXPECT_EQ(reader.options.vertex_bits, 48);
+}
+
+TEST(Parse, ToolkitsOnTwoThreadsShareNothing) {
+    const std::string text = converted(header + "Z" + deflated(segments(300) + "z"), Binary, Text);
+    const auto work = [&] { EXPECT_EQ(converted(converted(text, Text, Binary), Binary, Text), text); };
+    std::jthread other(work);
+    work();
+}
+
+TEST(Accumulator, RequestsAreWholeOrNothing) {
+    ByteAccumulator bytes;
+    char out[5] = {};
+    bytes.SetInput("a");
+    EXPECT_EQ(bytes.TakeBytes(out, 4), TK_NeedMoreData);
+    bytes.KeepRemainder();
+    bytes.SetInput("bcde");
+    EXPECT_EQ(bytes.TakeBytes(out, 4), TK_Ok);
+    EXPECT_STREQ(out, "abcd");
+    unsigned char next = 0;
+    EXPECT_EQ(bytes.PeekByte(next), TK_Ok);
+    EXPECT_EQ(next, 'e');
+
+    bytes.PrepareBuffer({out, 2});
+    EXPECT_EQ(bytes.AppendBytes("12345", 5), TK_Ok);
+    EXPECT_EQ(bytes.AppendBytes("6", 1), TK_NeedMoreData);
+    EXPECT_EQ(bytes.PrepareBuffer({out, 4}), TK_Ok);
+    EXPECT_EQ(std::string_view(out, bytes.OutputLength()), "345");
+
+    bytes.StartCompression();
+    EXPECT_EQ(bytes.StopCompression(true), TK_NeedMoreData);
+    while (bytes.PrepareBuffer({out, 2}) != TK_Ok) EXPECT_EQ(bytes.StopCompression(true), TK_NeedMoreData);
+    EXPECT_EQ(bytes.StopCompression(true), TK_Ok);
+    EXPECT_EQ(bytes.StopCompression(true), TK_Error);
+}
+
+TEST(Accumulator, ServesAHandlerThatIsWrittenByHand) {
+    struct Pair : BBaseOpcodeHandler {
+        Pair() : BBaseOpcodeHandler('m') {}
+        TK_Status Read(BStreamFileToolkit& toolkit) override { return ReadData(toolkit, values, count); }
+        TK_Status Write(BStreamFileToolkit& toolkit) override {
+            return toolkit.accumulator.AppendWhole([&] {
+                TK_TRY(WriteOpcode(toolkit));
+                return WriteData(toolkit, values, count);
+            });
+        }
+        int16_t values[2] = {1, -2};
+        int count = 2;
+    };
+    EXPECT_EQ(written(Pair()), hex("6D 01 00 FE FF"));
+
+    Toolkit reader;
+    auto* pair = new Pair;
+    reader.ReplaceOpcodeHandler(300, pair);
+    reader.ReplaceOpcodeHandler('m', pair);
+    EXPECT_EQ(reader.parse(hex("6D 05 00 06 00 00"), 1), TK_Done);
+    EXPECT_THAT(pair->values, ElementsAre(5, 6));
+    pair->count = -1;
+    EXPECT_EQ(reader.parse("m"), TK_Error);
+}
+
+TEST(Keys, TagsNumberTheLastKeys) {
+    Toolkit reader;
+    reader.parse("q");
+    reader.append_last_key(65'537);
+    reader.append_last_key(0);
+    int key = 0, index = 0;
+    EXPECT_EQ(reader.GetLastKey(key), TK_Error);
+    reader.parse("q");
+    EXPECT_EQ(reader.KeyOfIndex(0, key), TK_Ok);
+    EXPECT_EQ(key, -1);
+    EXPECT_EQ(reader.IndexOfKey(0, index), TK_Ok);
+    EXPECT_EQ(index, 2);
+    for (const int wild : {3, -1, INT32_MIN, INT32_MAX}) EXPECT_EQ(reader.KeyOfIndex(wild, key), TK_NotFound);
+
+    reader.AddExternalFile("second");
+    reader.SetLastKey(9);
+    reader.parse("q");
+    EXPECT_EQ(reader.KeyOfIndex(0, key), TK_Ok);
+    EXPECT_EQ(key, 9);
+    EXPECT_EQ(reader.KeyOfIndex(-1, key), TK_NotFound);
+    EXPECT_EQ(reader.KeyOfIndex(INT32_MAX, key), TK_NotFound);
+}
+
+TEST(Keys, WriterTagsEachKeyOnce) {
+    Writer writer(Binary, newest_version, 1);
+    writer.options.write_flags = Write_Tag_Everything;
+    writer.append_last_key(4);
+    writer.append_last_key(5);
+    writer.put(TK_Close_Segment());
+    writer.put(TK_Close_Segment());
+    EXPECT_EQ(writer.bytes(), ")qq)");
+}
+
+TEST(Keys, InstancesVisitsAndRevisits) {
+    struct Matching : TK_Close_Segment {
+        bool Match(BStreamFileToolkit&, const Instance_Record& record) override { return record.key == 2; }
+    } handler;
+    Toolkit toolkit;
+    toolkit.StoreInstanceKey(1, 0, handler, 1, 2, 3);
+    EXPECT_FALSE(toolkit.LookUpInstance(handler, 1, 2, 3));
+    toolkit.StoreInstanceKey(2, 0, handler, 1, 2, 3);
+    EXPECT_TRUE(toolkit.LookUpInstance(handler, 1, 2, 3));
+    EXPECT_FALSE(toolkit.LookUpInstance(handler, 3, 2, 1));
+
+    toolkit.AddVisited(-1);
+    toolkit.AddVisited(8);
+    EXPECT_FALSE(toolkit.IsVisited(-1));
+    EXPECT_TRUE(toolkit.IsVisited(8));
+
+    EXPECT_EQ(toolkit.RecordRevisit(0, 1, 0), TK_Error);
+    for (const int key : {1, 3, 2}) {
+        toolkit.SetLastKey(key);
+        toolkit.RecordRevisit(0, float(key), 0);
+    }
+    toolkit.SortRevisits();
+    EXPECT_EQ(toolkit.GetRevisits().front().key, 3);
+    EXPECT_EQ(toolkit.GetRevisits().back().key, 1);
+}
+
+TEST(Keys, PausesEndWhereTheDictionaryCanCountThem) {
+    Writer writer;
+    for (int i = 0; i < 65'537; ++i) writer.put(TK_Terminator(TKE_Pause));
+    EXPECT_EQ(writer.state.pause_offsets.size(), 65'535u);
+    EXPECT_EQ(writer.state.pause_offsets.front(), 1);
+}
+
+class Files : public testing::Test {
+protected:
+    std::string put(const std::string& name, const std::string& bytes) {
+        testing_support::writeFile(path(name), bytes);
+        return path(name);
+    }
+    std::string path(const std::string& name) const { return m_scratch / name; }
+
+private:
+    testing_support::Scratch m_scratch;
+};
+
+TEST_F(Files, DictionaryLeadsToAnObject) {
+    Writer writer;
+    writer.options.write_flags = Write_Dictionary | Write_Tag_Everything;
+    writer.put(TK_Header());
+    const size_t object = writer.bytes().size();
+    writer.SetLastKey(7);
+    writer.put(TK_Instance(0, 0, 0, 1, 0, nullptr));
+    writer.put(TK_Dictionary());
+    writer.put(TK_Terminator());
+
+    Toolkit reader;
+    const std::string name = put("model", writer.bytes());
+    ASSERT_EQ(ParseStreamFile(name.c_str(), &reader), TK_Done) << reader.message;
+    EXPECT_EQ(reader.FindDictionary(), TK_Error);
+    char byte = 0;
+    int got = 0;
+    ASSERT_EQ(reader.FindEntity(-1, 1), TK_Ok) << reader.message;
+    reader.ReadBuffer(&byte, 1, got);
+    EXPECT_EQ(byte, writer.bytes()[object]);
+    EXPECT_EQ(reader.FindEntity(-1, 0), TK_NotFound);
+    ASSERT_EQ(reader.FindDictionary(), TK_Ok);
+    reader.ReadBuffer(&byte, 1, got);
+    EXPECT_EQ(byte, 'D');
+
+    for (const char* broken : {"12345", "1"}) {
+        reader.OpenFile(put("broken", broken).c_str());
+        EXPECT_EQ(reader.FindDictionary(), TK_Error);
+    }
+}
+
+TEST_F(Files, ParseFileSaysWhyItStopped) {
+    const auto parse = [&](const std::string& bytes) { return ParseStreamFile(put("model", bytes).c_str(), 0u); };
+    EXPECT_EQ(parse(header + segments(10'000) + termination), TK_Done);
+    EXPECT_EQ(parse(header + segments(1)), TK_Error);
+    EXPECT_EQ(parse(";; HSF V16.00 \n" + termination), TK_Done);
+    EXPECT_EQ(parse(";; HSF V16.00 \nm"), TK_VersionTooNew);
+    EXPECT_EQ(parse(";; HSF V16"), TK_Error);
+    EXPECT_EQ(ParseStreamFile(u"no such file", 0u), TK_Error);
+
+    Toolkit reader;
+    reader.options.block_size = 4;
+    reader.options.progress = [](uint64_t done, uint64_t size) { return done < size / 2; };
+    EXPECT_EQ(ParseStreamFile(put("model", header + termination).c_str(), &reader), TK_Cancelled);
+}
+
+TEST_F(Files, AreWrittenAndReadThroughTheToolkit) {
+    Toolkit toolkit;
+    EXPECT_EQ(toolkit.WriteBuffer("x", 1), TK_Error);
+    ASSERT_EQ(toolkit.OpenFile("/dev/full", true), TK_Ok);
+    toolkit.WriteBuffer("x", 1);
+    EXPECT_EQ(toolkit.CloseFile(), TK_Error);
+    EXPECT_EQ(toolkit.message, "file close failure");
+
+    DWFCore::DWFBufferInputStream stream("abc", 3);
+    toolkit.OpenStream(&stream);
+    uint64_t size = 0;
+    char bytes[4] = {};
+    int got = 0;
+    toolkit.GetFileSize(size);
+    EXPECT_EQ(size, 3u);
+    toolkit.SeekFile(1);
+    EXPECT_EQ(toolkit.ReadBuffer(bytes, 3, got), TK_Ok);
+    EXPECT_STREQ(bytes, "bc");
+    EXPECT_EQ(toolkit.ReadBuffer(bytes, 3, got), TK_Error);
+    EXPECT_EQ(toolkit.message, "end of stream");
+}
+
+TEST_F(Files, LogHasALineForEachOpcodeHoweverItArrives) {
+    Toolkit reader;
+    reader.options.logging = true;
+    reader.SetLogFile(path("log").c_str());
+    reader.parse("(\2abq\x89", 1);
+    EXPECT_EQ(testing_support::readFile(path("log")),
+              "     1: 0x28 (()    Open_Segment        (ab)\n"
+              "     2: 0x71 (q)    Tag                 [0]\n"
+              "     3: 0x89        -- 0x88 --          \n"
+              "TK_Error.  unhandled opcode 0x89        -- 0x88 --           read");
+}
+
+}  // namespace
