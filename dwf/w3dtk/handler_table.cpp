@@ -1,5 +1,10 @@
 // The handlers that a new toolkit has: the one place that knows every class.
 
+#include "dwf/w3dtk/geometry/image.h"
+#include "dwf/w3dtk/geometry/lights.h"
+#include "dwf/w3dtk/geometry/nurbs.h"
+#include "dwf/w3dtk/geometry/primitives.h"
+#include "dwf/w3dtk/geometry/text.h"
 #include "dwf/w3dtk/structure/bounding.h"
 #include "dwf/w3dtk/structure/dictionary.h"
 #include "dwf/w3dtk/structure/segments.h"

@@ -20,6 +20,10 @@ constexpr size_t nested_opcode_bytes = 1024;
 // How deep opcodes and trims may stand inside one another.
 constexpr int nesting = 64;
 
+// The most pixels of an image that is compressed or only named, and the most scans of a JPEG.
+constexpr int64_t image_pixels = 1 << 25;
+constexpr int jpeg_scans = 64;
+
 // The longest tag or number of the text form.
 constexpr size_t token_bytes = 1024;
 

@@ -75,7 +75,9 @@ struct Options {
     int parameter_bits = 24;
     int color_bits = 24;
     int index_bits = 8;
+
     int jpeg_quality = 75;
+    bool decompress_images = true;  // while they are read, so that a damaged one is an error
 
     int dictionary_format = 3;
     uint8_t dictionary_options = KeyIndexMap::has_bounding;
@@ -103,7 +105,7 @@ struct Stream_State {
     int32_t dictionary_offset = 0;
     int32_t dictionary_size = 0;
     int nesting = 0;             // opcodes and trims under way
-    size_t opcode_bytes = 0;     // the memory that the opcode being read has taken
+    size_t opcode_bytes = 0;     // the memory that the opcode under way takes
     bool out_of_memory = false;  // that was the reason for a TK_Error
 };
 

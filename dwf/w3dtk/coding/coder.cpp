@@ -18,7 +18,6 @@ void Coder::fail(const char* message) const {
 }
 
 void Coder::charge(uint64_t bytes) {
-    if (writing()) return;
     size_t& taken = m_toolkit.state.opcode_bytes;
     check(bytes <= limits::opcode_bytes - taken, "opcode too large");
     taken += bytes;
@@ -98,8 +97,11 @@ void Coder::matrix(const std::array<std::string_view, 4>& row_tags, Matrix& matr
     }
 }
 
-void Coder::text(std::string_view tag, std::string& text, size_t length, Form form) {
-    sequence(Field::of<uint8_t>(tag, form), text, length);
+size_t Coder::escaped_length(size_t length) {
+    constexpr size_t two_bytes = 254, four_bytes = 255;
+    const size_t first = count<uint8_t>("Length", length > UINT16_MAX ? four_bytes : std::min(length, two_bytes));
+    if (first == two_bytes) return this->length<uint16_t>("Real_Length", length);
+    return first == four_bytes ? this->length<int32_t>("Real_Length", length) : first;
 }
 
 void Coder::line(std::string& text) {
@@ -126,6 +128,7 @@ void Coder::line(std::string& text) {
 
 void Coder::objects(Objects& objects, const char* uncloned) {
     if (reading()) return loop([&](size_t) { return read_object(objects, uncloned); });
+    charge(objects.size() * limits::nested_opcode_bytes);
     for (const auto& object : objects) pass(object->Write(m_toolkit));
     if (m_text) {
         const IndentScope deeper(m_toolkit);

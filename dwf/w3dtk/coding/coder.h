@@ -135,7 +135,14 @@ public:
     void array(std::string_view tag, std::vector<T>& values, size_t count, Form form = Decimal) {
         sequence(Field::of<T>(tag, form), values, count);
     }
-    void text(std::string_view tag, std::string& text, size_t length, Form form = Raw);
+    // The same for the bytes of a string, or for wider units that are kept in one.
+    template <Number Unit = uint8_t>
+    void text(std::string_view tag, std::string& text, size_t count, Form form = Raw) {
+        sequence(Field::of<Unit>(tag, form), text, count);
+    }
+
+    // "Length", a byte; its values 254 and 255 announce a "Real_Length" of two and of four bytes.
+    size_t escaped_length(size_t length);
 
     // A text behind its length.
     template <Number Wire>
@@ -171,10 +178,10 @@ public:
     }
 
     // Item `i`, which a reader adds if it is the next one. For loops that have no count.
-    template <class Item>
-    Item& item(std::vector<Item>& items, size_t i) {
+    template <class Items>
+    auto& item(Items& items, size_t i) {
         if (reading() && i == items.size()) {
-            charge(3 * sizeof(Item));  // while a vector grows, it has its old room and twice that
+            charge(3 * sizeof items[0]);  // while a vector grows, it has its old room and twice that
             items.emplace_back();
         }
         return items[i];
@@ -208,7 +215,8 @@ public:
         if (reading()) once(action);
     }
 
-    // Counts memory that a `decode` is about to take against `limits::opcode_bytes`. Arrays and lists do so themselves.
+    // Counts memory that a `decode` is about to take against `limits::opcode_bytes`. Arrays and lists do so themselves;
+    // arrays also in a writer, which so refuses what a reader would.
     void charge(uint64_t bytes);
 
     [[noreturn]] void fail(const char* message = nullptr) const;
@@ -305,7 +313,8 @@ void Coder::loop(Turn turn) {
 template <class Values>
 void Coder::sequence(const Field& field, Values& values, size_t count) {
     if (writing()) {
-        check(count <= values.size(), "fewer values than announced");
+        check(count <= values.size() * sizeof values[0] / field.width, "fewer values than announced");
+        charge(count * field.width);
         return put(field, values.data(), count);
     }
     if (replayed()) return;

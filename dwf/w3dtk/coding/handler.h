@@ -41,6 +41,13 @@ Class blank(uint8_t opcode) {
     }
 }
 
+// `count` values from a caller's array, or as many zeros for a null pointer. None for a negative count.
+template <class T>
+std::vector<T> copied(const T* values, int64_t count) {
+    const size_t size = size_t(std::max<int64_t>(count, 0));
+    return values ? std::vector<T>(values, values + size) : std::vector<T>(size);
+}
+
 // The part of `Handler` that is the same for all classes.
 class FieldHandler : public BBaseOpcodeHandler {
 public:
