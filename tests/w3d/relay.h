@@ -61,6 +61,9 @@ public:
         return m_bytes;
     }
 
+    // Drops what has been stored of it.
+    void forget() { m_bytes.clear(); }
+
 private:
     TK_Status next_buffer() {
         m_bytes.append(m_buffer.data(), GetOutputLength());
