@@ -24,6 +24,9 @@ constexpr int nesting = 64;
 constexpr int64_t image_pixels = 1 << 25;
 constexpr int jpeg_scans = 64;
 
+// How many more points than polylines a set may have whose points bring no coordinates of their own.
+constexpr size_t repeated_points = 256;
+
 // The longest tag or number of the text form.
 constexpr size_t token_bytes = 1024;
 

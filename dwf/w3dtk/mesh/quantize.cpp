@@ -1,0 +1,86 @@
+#include "dwf/w3dtk/mesh/quantize.h"
+
+#include <algorithm>
+
+#include "dwf/w3dtk/mesh/bit_packing.h"
+
+namespace w3d {
+namespace {
+
+bool is_sample_width(int bits) { return bits >= 1 && bits <= 31; }
+bool is_byte_form(size_t dims, int bits) { return dims == 3 && bits == 8; }
+
+std::vector<Quantizer> axes_of(std::span<const float> box, size_t dims, int bits) {
+    std::vector<Quantizer> axes;
+    axes.reserve(dims);
+    for (size_t axis = 0; axis < dims; ++axis) axes.emplace_back(box[axis], box[dims + axis], bits);
+    return axes;
+}
+
+// Calls visit(value, axis).
+template <class Visit>
+void for_each_selected(std::span<const float> values, size_t dims, Selection selection, Visit visit) {
+    const size_t count = values.size() / dims;
+    for (size_t item = 0; item < count; ++item) {
+        if (!selection.has(item)) continue;
+        for (size_t axis = 0; axis < dims; ++axis) visit(values[item * dims + axis], axis);
+    }
+}
+
+}  // namespace
+
+Quantizer::Quantizer(float min, float max, int bits, Step step) : min_(min), max_(max), greatest_(all_ones(bits)) {
+    const double range = double(max) - min;
+    scale_ = min == max ? 0 : float(greatest_ / range);
+    step_ = float(step == Step::divided ? range / greatest_ : range * float(1.0 / greatest_));
+}
+
+std::vector<float> bounding_box(std::span<const float> values, size_t dims, Selection selection) {
+    std::vector<float> box(dims, 1e20f);
+    box.resize(2 * dims, -1e20f);
+    for_each_selected(values, dims, selection, [&](float value, size_t axis) {
+        box[axis] = std::min(box[axis], value);
+        box[dims + axis] = std::max(box[dims + axis], value);
+    });
+    return box;
+}
+
+std::optional<PackedFloats> quantize_and_pack_floats(std::span<const float> values, size_t dims, int bits,
+                                                     std::span<const float> box, Selection selection) {
+    if (!is_sample_width(bits)) return std::nullopt;
+    PackedFloats packed;
+    if (!box.empty()) packed.box.assign(box.begin(), box.begin() + 2 * dims);
+    if (std::ranges::all_of(packed.box, [](float bound) { return bound == 0; }))
+        packed.box = bounding_box(values, dims, selection);
+
+    const std::vector<Quantizer> axes = axes_of(packed.box, dims, bits);
+    if (is_byte_form(dims, bits)) {
+        for_each_selected(values, dims, selection,
+                          [&](float value, size_t axis) { packed.bytes.push_back(uint8_t(axes[axis].code(value))); });
+    } else {
+        BitPacker packer;
+        for_each_selected(values, dims, selection,
+                          [&](float value, size_t axis) { packer.put(axes[axis].code(value), bits); });
+        packed.bytes = packer.finish();
+    }
+    return packed;
+}
+
+bool unpack_and_dequantize_floats(std::span<const uint8_t> packed, size_t count, size_t dims, int bits,
+                                  std::span<const float> box, std::vector<float>& values) {
+    if (!is_sample_width(bits)) return false;
+    BitUnpacker unpacker(packed);
+    const bool bytes = is_byte_form(dims, bits);
+    if (count > (bytes ? packed.size() : unpacker.bits_left() / bits) / dims) return false;
+
+    const std::vector<Quantizer> axes = axes_of(box, dims, bits);
+    values.resize(count * dims);
+    for (size_t i = 0; i < values.size();)
+        for (const Quantizer& axis : axes) {
+            values[i] = axis.value(bytes ? packed[i] : unpacker.get(bits));
+            ++i;
+        }
+    return true;
+}
+
+}  // namespace w3d
