@@ -5,6 +5,7 @@
 #include "dwf/w3dtk/geometry/nurbs.h"
 #include "dwf/w3dtk/geometry/primitives.h"
 #include "dwf/w3dtk/geometry/text.h"
+#include "dwf/w3dtk/shapes/polypolypoint.h"
 #include "dwf/w3dtk/structure/bounding.h"
 #include "dwf/w3dtk/structure/dictionary.h"
 #include "dwf/w3dtk/structure/segments.h"

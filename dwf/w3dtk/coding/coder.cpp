@@ -97,6 +97,24 @@ void Coder::matrix(const std::array<std::string_view, 4>& row_tags, Matrix& matr
     }
 }
 
+void Coder::addends(std::string_view tag, std::vector<int32_t>& values, int64_t sum) {
+    if (writing()) return array(tag, values, values.size());
+    once([&] {
+        const Field field = Field::of<int32_t>(tag, Decimal);
+        int64_t& missing = m_progress->missing;
+        if (!std::exchange(m_progress->array_begun, true)) missing = sum;
+        if (m_text) pass(TextReader(m_toolkit).open_field(field, m_progress->phase));
+        while (missing > 0) {
+            int32_t value = 0;
+            size_t taken = 0;
+            pass(take(field, &value, 1, taken));
+            item(values, values.size()) = value;
+            missing = value < 0 ? 0 : missing - value;
+        }
+        if (m_text) pass(TextReader(m_toolkit).close_field(field, m_progress->phase));
+    });
+}
+
 size_t Coder::escaped_length(size_t length) {
     constexpr size_t two_bytes = 254, four_bytes = 255;
     const size_t first = count<uint8_t>("Length", length > UINT16_MAX ? four_bytes : std::min(length, two_bytes));

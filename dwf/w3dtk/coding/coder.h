@@ -46,6 +46,7 @@ struct Progress {
     size_t finished = 0;        // bytes of the journal
     Phase phase = Phase::Opening_Tag;
     bool array_begun = false;
+    int64_t missing = 0;  // of the sum of `addends`
     std::unique_ptr<BBaseOpcodeHandler> nested;
     bool keep_nested = false;
 };
@@ -140,6 +141,9 @@ public:
     void text(std::string_view tag, std::string& text, size_t count, Form form = Raw) {
         sequence(Field::of<Unit>(tag, form), text, count);
     }
+
+    // Numbers without a count: a reader takes them until they add up to `sum` or more, or one is negative.
+    void addends(std::string_view tag, std::vector<int32_t>& values, int64_t sum);
 
     // "Length", a byte; its values 254 and 255 announce a "Real_Length" of two and of four bytes.
     size_t escaped_length(size_t length);
