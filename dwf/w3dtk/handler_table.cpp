@@ -1,5 +1,8 @@
 // The handlers that a new toolkit has: the one place that knows every class.
 
+#include "dwf/w3dtk/attributes/color.h"
+#include "dwf/w3dtk/attributes/switches.h"
+#include "dwf/w3dtk/attributes/viewing.h"
 #include "dwf/w3dtk/geometry/image.h"
 #include "dwf/w3dtk/geometry/lights.h"
 #include "dwf/w3dtk/geometry/nurbs.h"

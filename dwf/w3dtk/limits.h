@@ -14,6 +14,9 @@ constexpr int32_t count = 1 << 24;
 // file bring any number of real ones.
 constexpr size_t opcode_bytes = size_t{384} << 20;
 
+// A shell whose workspace would take a reader more of that is written in a simple coding, which takes less.
+constexpr size_t edgebreaker_bytes = opcode_bytes / 4 * 3;
+
 // What a nested opcode costs of that, before its arrays.
 constexpr size_t nested_opcode_bytes = 1024;
 
@@ -26,6 +29,10 @@ constexpr int jpeg_scans = 64;
 
 // How many more points than polylines a set may have whose points bring no coordinates of their own.
 constexpr size_t repeated_points = 256;
+
+// The most entries or characters of a colour map, and the most entries in the text form.
+constexpr size_t color_map_length = 65'536;
+constexpr size_t color_map_entries_as_text = 256;
 
 // The longest tag or number of the text form.
 constexpr size_t token_bytes = 1024;
