@@ -1,7 +1,13 @@
 // The handlers that a new toolkit has: the one place that knows every class.
 
 #include "dwf/w3dtk/attributes/color.h"
+#include "dwf/w3dtk/attributes/definitions.h"
+#include "dwf/w3dtk/attributes/references.h"
+#include "dwf/w3dtk/attributes/rendering_options.h"
+#include "dwf/w3dtk/attributes/styles.h"
 #include "dwf/w3dtk/attributes/switches.h"
+#include "dwf/w3dtk/attributes/text_font.h"
+#include "dwf/w3dtk/attributes/user_data.h"
 #include "dwf/w3dtk/attributes/viewing.h"
 #include "dwf/w3dtk/geometry/image.h"
 #include "dwf/w3dtk/geometry/lights.h"
