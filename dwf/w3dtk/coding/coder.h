@@ -63,6 +63,7 @@ public:
         : m_toolkit(toolkit), m_handler(handler), m_progress(progress), m_text(toolkit.GetHsxMode()) {}
 
     BStreamFileToolkit& toolkit() const { return m_toolkit; }
+    BBaseOpcodeHandler& handler() const { return m_handler; }
     bool reading() const { return m_progress != nullptr; }
     bool writing() const { return !reading(); }
     bool binary() const { return !m_text; }

@@ -59,6 +59,8 @@ bool decode_values(const Workspace& workspace, const Connectivity& connectivity,
 }  // namespace
 }  // namespace edgebreaker
 
+uint64_t show_edgebreaker_decompress_size(std::span<const uint8_t> bytes) { return edgebreaker::decoding_size(bytes); }
+
 std::optional<DecompressedShell> edgebreaker_decompress(std::span<const uint8_t> bytes,
                                                         const edgebreaker_decompress_config& config) {
     using namespace edgebreaker;

@@ -73,6 +73,9 @@ struct DecompressedShell {
     FaceForm face_form = FaceForm::polygons;  // As polygons they are all triangles.
 };
 
+// About how many bytes of memory `edgebreaker_decompress` takes for a workspace, judged by its header.
+uint64_t show_edgebreaker_decompress_size(std::span<const uint8_t> workspace);
+
 // Takes any bytes. Gives nothing if they are cut or senseless, or hold points for which there is no box. Time and
 // memory are in proportion to the number of bytes, never to what they claim.
 std::optional<DecompressedShell> edgebreaker_decompress(std::span<const uint8_t> workspace,

@@ -295,6 +295,12 @@ bool are_bit_counts(const BitCounts& counts, int most) {
     return std::ranges::all_of(counts, [&](int32_t bits) { return bits >= 1 && bits <= most; });
 }
 
+uint64_t decoding_size(std::span<const uint8_t> bytes) {
+    constexpr uint64_t for_each_op = 48, for_each_point = 80;  // Measured, with normals.
+    const auto header = ByteReader(bytes).get<Header>(header_size(Form::points_only));
+    return for_each_op * header.op_count + for_each_point * header.point_count;
+}
+
 std::optional<Workspace> read_workspace(std::span<const uint8_t> bytes) {
     if (bytes.empty() || Form{bytes[0]} > Form::combined) return std::nullopt;
     Workspace workspace;

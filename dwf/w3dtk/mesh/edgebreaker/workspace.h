@@ -68,6 +68,9 @@ struct Workspace {
 // The lists of the extras are not checked: only decoding shows what they may hold.
 std::optional<Workspace> read_workspace(std::span<const uint8_t> bytes);
 
+// About the memory that decoding takes, by what the header claims.
+uint64_t decoding_size(std::span<const uint8_t> bytes);
+
 // Gives nothing if a number is too great for its coding.
 std::optional<std::vector<uint8_t>> write_workspace(const Workspace& workspace);
 
