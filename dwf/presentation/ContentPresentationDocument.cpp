@@ -1,6 +1,7 @@
 #include "dwf/presentation/ContentPresentationDocument.h"
 
 #include "dwf/package/reader/PackageReader.h"
+#include "dwf/presentation/ModelViewNode.h"
 #include "dwfcore/NumberText.h"
 
 namespace DWFPackaging {
@@ -62,6 +63,11 @@ DWFContentPresentationNode* DWFContentPresentationDocument::provideNode(DWFConte
 
 DWFContentPresentationReferenceNode* DWFContentPresentationDocument::provideReferenceNode(
     DWFContentPresentationReferenceNode* node) {
+    return observed(m_nodes, node);
+}
+
+DWFContentPresentationModelViewNode* DWFContentPresentationDocument::provideModelViewNode(
+    DWFContentPresentationModelViewNode* node) {
     return observed(m_nodes, node);
 }
 

@@ -39,6 +39,7 @@ public:
     DWFContentPresentationView* provideView(DWFContentPresentationView* view) override;
     DWFContentPresentationNode* provideNode(DWFContentPresentationNode* node) override;
     DWFContentPresentationReferenceNode* provideReferenceNode(DWFContentPresentationReferenceNode* node) override;
+    DWFContentPresentationModelViewNode* provideModelViewNode(DWFContentPresentationModelViewNode* node) override;
 
 protected:
     // Takes a presentation that has been read.

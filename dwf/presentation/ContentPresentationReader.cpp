@@ -1,6 +1,7 @@
 #include "dwf/presentation/ContentPresentationReader.h"
 
 #include "dwf/package/reader/Cost.h"
+#include "dwf/presentation/ModelViewNode.h"
 #include "dwfcore/NumberText.h"
 
 namespace DWFPackaging {
@@ -14,6 +15,11 @@ using Reader = DWFContentPresentationReader;
 // The levels between these hold the wrappers, whose names do not matter.
 constexpr unsigned kPresentationDepth = 2;
 constexpr unsigned kViewDepth = 4;
+
+template <class Kind>
+std::unique_ptr<Kind> as(std::unique_ptr<DWFContentPresentationNode> node) {
+    return std::unique_ptr<Kind>(static_cast<Kind*>(node.release()));
+}
 
 }  // namespace
 
@@ -45,7 +51,10 @@ void Reader::startInsideView(std::string_view name, const char** attributes) {
     } else if (name == Element::PropertyReferenceURI) {
         readPropertyReferenceURI(attributes);
     } else if (name == Element::ModelViewNode) {
-        skipElement();
+        if (m_view && (m_flags & eProvideModelViewNodes))
+            m_nodes.push_back({depth(), elementBuilder().buildContentPresentationModelViewNode(attributes)});
+    } else if (!m_nodes.empty()) {
+        m_sceneReader.startElement(dynamic_cast<DWFModelScene*>(m_nodes.back().node.get()), name, attributes, depth());
     }
 }
 
@@ -58,6 +67,7 @@ void Reader::readPropertyReferenceURI(const char** attributes) {
 }
 
 void Reader::onEndElement(std::string_view name) {
+    m_sceneReader.endElement(depth());
     if (!m_nodes.empty() && m_nodes.back().depth == depth())
         endNode(name);
     else if (m_reference && name == Element::PropertyReference)
@@ -82,12 +92,7 @@ void Reader::endNode(std::string_view name) {
     std::unique_ptr<DWFContentPresentationNode> built = std::move(m_nodes.back().node);
     m_nodes.pop_back();
 
-    using ReferenceNode = DWFContentPresentationReferenceNode;
-    DWFContentPresentationNode* const node =
-        name == Element::Node
-            ? _provideBuilt(&Reader::provideNode, std::move(built))
-            : _provideBuilt(&Reader::provideReferenceNode,
-                            std::unique_ptr<ReferenceNode>(static_cast<ReferenceNode*>(built.release())));
+    DWFContentPresentationNode* const node = provideByKind(name, std::move(built));
     if (!node) return;
     if (m_nodes.empty())
         m_view->addNode(node);
@@ -95,7 +100,18 @@ void Reader::endNode(std::string_view name) {
         m_nodes.back().node->addNode(node);
 }
 
+DWFContentPresentationNode* Reader::provideByKind(std::string_view name,
+                                                  std::unique_ptr<DWFContentPresentationNode> node) {
+    if (name == Element::Node) return _provideBuilt(&Reader::provideNode, std::move(node));
+    if (name == Element::ReferenceNode)
+        return _provideBuilt(&Reader::provideReferenceNode, as<DWFContentPresentationReferenceNode>(std::move(node)));
+    auto modelView = as<DWFContentPresentationModelViewNode>(std::move(node));
+    modelView->close();
+    return _provideBuilt(&Reader::provideModelViewNode, std::move(modelView));
+}
+
 void Reader::onReset() {
+    m_sceneReader.reset();
     m_nodes.clear();
     m_reference.reset();
     m_view.reset();

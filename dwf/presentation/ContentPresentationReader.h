@@ -4,12 +4,13 @@
 //
 // A presentation belongs to its receiver. Of all other objects the reader takes back what the operation returns and
 // adds it to the enclosing one, or deletes it where there is none; to keep one, return null. Views and nodes that stand
-// outside their place are passed over, and so is a "ModelViewNode" with all that is inside it. Not thread-safe.
+// outside their place are passed over. Not thread-safe.
 
 #include <memory>
 #include <vector>
 
 #include "dwf/package/reader/XMLElementBuilder.h"
+#include "dwf/presentation/ModelSceneReader.h"
 #include "dwf/presentation/Nodes.h"
 #include "dwfcore/XMLReader.h"
 
@@ -26,6 +27,7 @@ public:
         eProvidePropertyReferences = 0x08,
         eProvideNodes = 0x10,
         eProvideReferenceNodes = 0x20,
+        eProvideModelViewNodes = 0x40,
         eProvideAll = 0xFF,
     };
 
@@ -40,6 +42,9 @@ public:
     virtual DWFPropertyReference* providePropertyReference(DWFPropertyReference* reference) { return reference; }
     virtual DWFContentPresentationNode* provideNode(DWFContentPresentationNode* node) { return node; }
     virtual DWFContentPresentationReferenceNode* provideReferenceNode(DWFContentPresentationReferenceNode* node) {
+        return node;
+    }
+    virtual DWFContentPresentationModelViewNode* provideModelViewNode(DWFContentPresentationModelViewNode* node) {
         return node;
     }
 
@@ -61,12 +66,14 @@ private:
     void endView();
     void endPropertyReference();
     void endNode(std::string_view name);
+    DWFContentPresentationNode* provideByKind(std::string_view name, std::unique_ptr<DWFContentPresentationNode> node);
 
     unsigned m_flags;
     std::unique_ptr<DWFContentPresentation> m_presentation;
     std::unique_ptr<DWFContentPresentationView> m_view;
     std::unique_ptr<DWFPropertyReference> m_reference;
     std::vector<OpenNode> m_nodes;
+    ModelSceneReader m_sceneReader;
 };
 
 }  // namespace DWFPackaging

@@ -24,7 +24,7 @@ TEST(Presentations, WriteWhatTheyRead) {
     DWFPackageContentPresentations presentations;
     parse(presentations, kTour);
     EXPECT_EQ(documentOf(presentations), kTour);
-    EXPECT_EQ(listed(presentations.getNodes(), &Node::getID), "knob door top last");
+    EXPECT_EQ(listed(presentations.getNodes(), &Node::getID), "knob door top last cutaway marked");
 
     DWFPackageContentPresentations copy;
     const std::string prefixed = written(presentations, eSerializeDocument | eSerializeDescriptor);
@@ -37,10 +37,10 @@ TEST(Presentations, IndexesForgetWhatIsDeleted) {
     DWFPackageContentPresentations presentations;
     parse(presentations, kTour);
     parse(presentations, kTour);
-    EXPECT_EQ(listed(presentations.getNodes(), &Node::getID), "knob door top last");
+    EXPECT_EQ(listed(presentations.getNodes(), &Node::getID), "knob door top last cutaway marked");
 
     presentations.findView(u"v")->removeNode(presentations.findNode(u"top"), true);
-    EXPECT_EQ(listed(presentations.getNodes(), &Node::getID), "last");
+    EXPECT_EQ(listed(presentations.getNodes(), &Node::getID), "last cutaway marked");
     EXPECT_EQ(presentations.findNode(u"knob"), nullptr);
     delete presentations.getPresentations()->get();
     EXPECT_EQ(presentations.findView(u"v"), nullptr);
@@ -51,8 +51,7 @@ TEST(Presentations, PassOverWhatIsOutOfPlace) {
     const std::string view = R"(<View id="v"/>)";
     const std::pair<std::string, std::string> cases[] = {
         {view + R"(<Odd><Node/><ReferenceNode><Node/></ReferenceNode><PropertyReference name="n"/></Odd>)", view},
-        {R"(<View id="v"><ModelViewNode id="m"><Nodes><Node/></Nodes><PropertyReference/></ModelViewNode></View>)",
-         view},
+        {view + R"(<Odd><ModelViewNode id="m"><ModelScene><Color/></ModelScene></ModelViewNode></Odd>)", view},
         {R"(<View id="v"><View id="inner"/><PropertyReferenceURI propertyReferenceID="r" uri="u"/></View>)", view},
         {R"(<View id="v" setId="s" hidden="True"/>)", R"(<View id="v" setId="s" useDefaultPropertyIfMissing="true"/>)"},
         {R"(<View id="v" setId="s" schemaId="t"/>)",

@@ -212,8 +212,11 @@ TEST_F(ContentRoundTrip, TheLibraryOutlivesTheResourceThatOwnedIt) {
 TEST(PackagePresentations, NeverCostADrawingItsPages) {
     const std::string manifest = R"(<dwf:Manifest version="6.0"><dwf:Presentations href="p.xml"/><dwf:Sections>)"
                                  R"(<dwf:Section type="t" name="page"/></dwf:Sections></dwf:Manifest>)";
-    for (const std::string& document : {std::string(), std::string("<a><b"), repeated("<Node>", 5000),
-                                        presentationsDocument(R"(<Presentation id=""/>)")}) {
+    for (const std::string& document :
+         {std::string(), std::string("<a><b"), repeated("<Node>", 5000),
+          presentationsDocument(R"(<Presentation id=""/>)"),
+          presentationsDocument(
+              "<Presentation><Views><View><ModelViewNode><Color/></ModelViewNode></View></Views></Presentation>")}) {
         Entries entries = {{"manifest.xml", manifest}};
         if (!document.empty()) entries["p.xml"] = document;
         EXPECT_EQ(Package(entries).firstSection().name(), u"page");

@@ -5,6 +5,7 @@
 #include "dwf/package/reader/Build.h"
 #include "dwf/package/reader/XMLElementBuilder.h"
 #include "dwf/presentation/ContentPresentationDocument.h"
+#include "dwf/presentation/ModelViewNode.h"
 
 namespace DWFPackaging {
 
@@ -64,6 +65,11 @@ std::unique_ptr<DWFContentPresentationNode> Builder::buildContentPresentationNod
 std::unique_ptr<DWFContentPresentationReferenceNode> Builder::buildContentPresentationReferenceNode(
     const char** attributes) {
     return _build<DWFContentPresentationReferenceNode>(attributes);
+}
+
+std::unique_ptr<DWFContentPresentationModelViewNode> Builder::buildContentPresentationModelViewNode(
+    const char** attributes) {
+    return _build<DWFContentPresentationModelViewNode>(attributes);
 }
 
 std::unique_ptr<DWFPropertyReference> Builder::buildPropertyReference(const char** attributes) {

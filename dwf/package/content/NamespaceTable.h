@@ -34,6 +34,12 @@ public:
         serializer.addAttribute(DWFXML::Attribute::version, version);
     }
 
+    // Declares them all on the element that has just been opened.
+    void declare(DWFXMLSerializer& serializer) const {
+        for (const auto& [prefix, xmlNamespace] : m_namespaces)
+            serializer.addAttribute(prefix, xmlNamespace.xmlns(), DWFXML::Prefix::xmlns);
+    }
+
 private:
     static constexpr char kOwnPrefix[] = "dwf";
 

@@ -15,6 +15,7 @@ class DWFBookmark;
 class DWFClass;
 class DWFContent;
 class DWFContentPresentation;
+class DWFContentPresentationModelViewNode;
 class DWFContentPresentationNode;
 class DWFContentPresentationReferenceNode;
 class DWFContentPresentationResource;
@@ -99,6 +100,8 @@ public:
     virtual std::unique_ptr<DWFContentPresentationView> buildContentPresentationView(const char** attributes);
     virtual std::unique_ptr<DWFContentPresentationNode> buildContentPresentationNode(const char** attributes);
     virtual std::unique_ptr<DWFContentPresentationReferenceNode> buildContentPresentationReferenceNode(
+        const char** attributes);
+    virtual std::unique_ptr<DWFContentPresentationModelViewNode> buildContentPresentationModelViewNode(
         const char** attributes);
     virtual std::unique_ptr<DWFPropertyReference> buildPropertyReference(const char** attributes);
 };
