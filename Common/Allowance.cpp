@@ -35,6 +35,8 @@ bool Allowance::admitFace(const FontRecord& font) {
     return m_faces.contains(face) || (m_faces.size() < limits::kPageFaces && m_faces.emplace(face).second);
 }
 
+uint64_t Allowance::paintLimit() const { return limits::kPagePainting.of(m_fileBytes); }
+
 bool Allowance::hasRoom(const Vector* vector, uint64_t bytes) const {
     // Reader, scale pass and painter each have a buffer for the longest list of points.
     const uint64_t buffers = 3 * sizeof(Point3) * m_longestList;

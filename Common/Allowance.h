@@ -30,6 +30,9 @@ public:
     // Looking for a face is slow. False for a new one after too many, which is then to go without its name.
     bool admitFace(const FontRecord& font);
 
+    // For Vectiq_SetPaintLimit: only the painter learns how much of the picture an object covers.
+    uint64_t paintLimit() const;
+
 private:
     bool hasRoom(const Vector* vector, uint64_t bytes) const;
 

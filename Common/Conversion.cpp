@@ -32,6 +32,7 @@ int ConvertW2dToVector(LoadContext& context, Vector* vector, ImageDecodeFunction
     const int result = ReadW2dStream(file, context);
     if (result != FLT_SUCCESS && !context.drawn) return result;
 
+    Vectiq_SetPaintLimit(vector, context.allowance.paintLimit());
     PutExtents(vector, nullptr, nullptr);
     return ComputeDrawingScale(file.rendition().plot_info(), context);
 }

@@ -28,6 +28,8 @@ inline constexpr uint64_t kCircleEffort = 4, kEllipseEffort = 16, kLinkEffort = 
 // Of all the page's images, of which none counts less than the second figure.
 inline constexpr Share kPagePixels{64 << 20, 16};
 inline constexpr uint64_t kLeastImagePixels = 1024;
+// Pixels filled in painting it, or other work that takes as long: 1,600 coats of a picture of 1600 by 1600.
+inline constexpr Share kPagePainting{uint64_t{4} << 30, 4096};
 // Each style of a name is a face of its own.
 inline constexpr size_t kPageFaces = 1000;
 

@@ -16,6 +16,7 @@ struct VectiqDrawing {
         Point3 proposedMaximum{};
         vectiq::Point viewOffset{};
         std::optional<PixelRect> viewRect;
+        uint64_t paintLimit = UINT64_MAX;
     };
 
     Settings settings;

@@ -25,4 +25,14 @@ inline constexpr int kCurvePieces = 512;
 // Painted glyphs that are remembered before the list starts afresh.
 inline constexpr size_t kGlyphCacheBytes = size_t{16} << 20;
 
+// What the steps of painting count against a vector's paint limit: about their time, beside a pixel inside a fill.
+inline constexpr int kSmoothPixelWork = 12;        // along an edge, or of an image
+inline constexpr int kPointWork = 64;              // of a line or a flattened curve
+inline constexpr int kRowWork = 128;               // for each edge or wide piece that passes it
+inline constexpr int kFillWork = 2048;             // handing an outline to cairo
+inline constexpr int kGlyphWork = 8192;            // having the font render one
+inline constexpr double kEdgePairWork = 1.0 / 16;  // two edges of a fill in one row, which may cross there
+// The limit holds for a tile of up to so many pixels, and grows in step with a larger one.
+inline constexpr double kPlainPicturePixels = 1600 * 1600;
+
 }  // namespace vectiq::limits

@@ -309,6 +309,10 @@ VECTIQ_API int Vectiq_SetViewOffset(Vector* vector, int32_t x, int32_t y);
 // Nothing is painted outside this rectangle. It does not change the drawing's size or place.
 VECTIQ_API int Vectiq_SetViewRect(Vector* vector, const PixelRect* rect);
 
+// Painting gives up with RASTIQ_NO_MEMORY after as much work as filling so many pixels takes; a picture beyond 1600 by
+// 1600 may take more, in step with its area. A new or emptied vector has no limit.
+VECTIQ_API int Vectiq_SetPaintLimit(Vector* vector, uint64_t work);
+
 // Fills the paint rectangle with the background, then paints the objects into it. The extents are centred and made as
 // large as fits, reaching the middle of the outermost pixels, so that a thin line along their edge is shown whole.
 // They are made smaller where a wide line along their edge needs the room.

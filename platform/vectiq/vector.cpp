@@ -45,6 +45,7 @@ int Vectiq_FreeVector(Vector* vector) {
 int Vectiq_EmptyVector(Vector* vector) {
     return withSettings(vector, [&](Settings& settings) {
         vector->store->store = std::make_unique<Store>();
+        settings.paintLimit = UINT64_MAX;
         vector->minimum = vector->maximum = settings.proposedMinimum = settings.proposedMaximum = {};
     });
 }
@@ -124,6 +125,10 @@ int Vectiq_GetImageSize(const Vector* vector, int fitMode, int32_t* width, int32
         *width = computedSide(*height * proportion);
     }
     return RASTIQ_SUCCESS;
+}
+
+int Vectiq_SetPaintLimit(Vector* vector, uint64_t work) {
+    return withSettings(vector, [&](Settings& settings) { settings.paintLimit = work; });
 }
 
 int Vectiq_ResetView(Vector* vector, int) {

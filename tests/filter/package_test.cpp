@@ -112,6 +112,13 @@ TEST_F(Packages, ThatUnpackToMoreThanTheirSizeAllowsAreRefused) {
     EXPECT_EQ(load(page), 1);
 }
 
+TEST_F(Packages, WhosePointsWouldTakeMoreMemoryThanAPageHasAreRefused) {
+    constexpr int kPoints = 4'500'000;
+    std::string line = "L 0,0 9,9 P " + std::to_string(kPoints);
+    for (int i = 0; i < kPoints; ++i) line += " 1,1";
+    EXPECT_EQ(load(package({{stream(line + " ")}})), -1);
+}
+
 TEST_F(Packages, ABrokenDescriptorCostsOnlyItsTransform) {
     setFile(package({{kLine, "'<"}, {kLine}}));
     EXPECT_EQ(firstObjectOfPage(1), (Points{{0.25, 0.25}, {8.25, 4.25}}));

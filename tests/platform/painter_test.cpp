@@ -174,6 +174,52 @@ TEST(Painter, ATextWrittenAgainShowsOnlyWhereItWasCovered) {
     EXPECT_EQ(sketch.paint().ink(), once);
 }
 
+int paintAgain(const Sketch& sketch, Bitmap& bitmap) {
+    RastiqDC* dc = Rastiq_CreateBitmapDC(&bitmap);
+    const int result = Vectiq_PaintToDC(dc, &sketch, 1);
+    Rastiq_DeleteBitmapDC(dc);
+    return result;
+}
+
+TEST(Painter, EveryRoadCountsAgainstThePaintLimit) {
+    const Bitmap dot(1, 1);
+    const Change fill = brush() + pen(0, VECTIQ_PEN_NONE);
+    const std::tuple<int, std::vector<Xy>, Change> cases[] = {
+        {VECTIQ_LINE, {{0, 0}, {99, 99}}, pen(0)},
+        {VECTIQ_LINE, {{0, 0}, {99, 99}}, pen(20)},
+        {VECTIQ_POLYGON, {{0, 0}, {99, 0}, {99, 99}}, fill},
+        {VECTIQ_POLYGON, {{0, 0}, {99, 99}, {99, 0}, {0, 99}}, fill},
+        {VECTIQ_CIRCLE, {{-900, 0}}, arc(500)},
+        {VECTIQ_IMAGE, {{0, 0}, {99, 99}}, picture(dot)},
+        {VECTIQ_TEXT, {{0, 0}}, words(u"WM", 90)},
+        {VECTIQ_TEXT, {{0, 0}}, words(u"W", 400)},
+    };
+    for (const auto& [type, points, change] : cases) {
+        SCOPED_TRACE(type);
+        Sketch sketch;
+        Vectiq_SetPaintLimit(&sketch, 1'000'000);
+        sketch.add(type, points, change);
+        Bitmap bitmap = sketch.paint();
+        for (RastiqColor color = 0; color < 1000; ++color) {
+            sketch.add(
+                type, points, change + [=](ObjectRecord& record) { record.pen.color = color; });
+        }
+        EXPECT_EQ(paintAgain(sketch, bitmap), RASTIQ_NO_MEMORY);
+    }
+}
+
+TEST(Painter, EdgesThatCrowdIntoOneRowCountAgainstThePaintLimit) {
+    for (const auto& [rows, result] : {std::pair<int, int>{90, RASTIQ_SUCCESS}, {1, RASTIQ_NO_MEMORY}}) {
+        std::vector<Xy> corners;
+        for (int i = 0; i < 30'000; ++i) corners.push_back({5.0 + i % 3, 5 + i * rows / 30'000 + i % 2 * 0.4});
+        Sketch sketch;
+        Bitmap bitmap = sketch.paint();
+        sketch.add(VECTIQ_POLYGON, corners, brush() + pen(0, VECTIQ_PEN_NONE));
+        Vectiq_SetPaintLimit(&sketch, 15'000'000);
+        EXPECT_EQ(paintAgain(sketch, bitmap), result);
+    }
+}
+
 TEST(Painter, AStripOfTrianglesShowsNoSeams) {
     Sketch sketch;
     const auto corner = [](int i) { return Xy{-3 + i * 0.15 + i % 2 * 2.5, i % 2 ? 104.0 : -4.0}; };

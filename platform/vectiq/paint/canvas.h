@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <cstring>
+#include <stdexcept>
 
 #include "platform/rastiq/block.h"
 #include "platform/rastiq/pixel.h"
@@ -18,8 +19,8 @@ public:
     // So many pixels on every side may be written and are never shown; it spares a test for each pixel.
     static constexpr int kMargin = 8;
 
-    Canvas(int width, int height, Pixel background)
-        : m_width(width), m_height(height), m_pixels(rastiq::newBlock<Pixel>(pixelCount())) {
+    Canvas(int width, int height, Pixel background, int64_t work)
+        : m_width(width), m_height(height), m_workLeft(work), m_pixels(rastiq::newBlock<Pixel>(pixelCount())) {
         std::fill_n(m_pixels.get(), pixelCount(), background);
     }
 
@@ -31,11 +32,17 @@ public:
     ptrdiff_t stride() const { return m_width + 2 * kMargin; }
     Pixel* row(int y) { return m_pixels.get() + (y + kMargin) * stride() + kMargin; }
 
+    // Whoever paints pays here first. Throws once the canvas has had all the work that it was given.
+    void spend(int64_t work) {
+        if ((m_workLeft -= work) < 0) throw std::length_error("too much to paint");
+    }
+
 private:
     size_t pixelCount() const { return stride() * (m_height + 2 * kMargin); }
 
     int m_width;
     int m_height;
+    int64_t m_workLeft;
     rastiq::Block<Pixel> m_pixels;
 };
 

@@ -5,6 +5,7 @@
 
 #include <vector>
 
+#include "platform/vectiq/limits.h"
 #include "platform/vectiq/paint/canvas.h"
 
 namespace vectiq {
@@ -26,8 +27,10 @@ public:
 
     const Canvas& canvas() const { return m_canvas; }
 
-    // The row's shares, of which those in `columns` may be changed. REQUIRES: all of that lies on the canvas.
-    Share* mark(int row, Stretch columns) {
+    // The row's shares, of which those in `columns` may be changed; `solid` of them will simply be set to full.
+    // REQUIRES: all of that lies on the canvas.
+    Share* mark(int row, Stretch columns, int solid) {
+        m_canvas.spend(limits::kRowWork + solid + (columns.end - columns.begin - solid) * limits::kSmoothPixelWork);
         if (!m_shares) allocate();
         if (columns.begin < columns.end) {
             const int first = columns.begin >> m_blockShift, last = (columns.end - 1) >> m_blockShift;

@@ -30,6 +30,7 @@ public:
     void addPolygon(std::span<const Point> corners);
 
     size_t count() const { return m_starts.size(); }
+    size_t pointCount() const { return m_points.size(); }
     bool isClosed(size_t figure) const { return m_starts[figure].closed; }
     bool hasClosed() const { return std::ranges::any_of(m_starts, &Start::closed); }
     // A closed figure ends with its first point.

@@ -71,10 +71,25 @@ Surface reduce(const BitmapRecord& bitmap, int width, int height) {
     });
 }
 
+// Cairo puts the edges of each row in order by moving one past the other. Only among very many does that tell.
+double pairsOfEdgesInRows(std::span<const Point> corners) {
+    constexpr size_t kFewCorners = 1000;
+    if (corners.size() <= kFewCorners) return 0;
+    const Box box = boxAround(corners);
+    std::vector<uint32_t> edges(size_t(box.high.y - box.low.y) + 1);
+    double pairs = 0;
+    for (size_t i = 1; i < corners.size(); ++i) {
+        const auto [top, bottom] = std::minmax({corners[i - 1].y - box.low.y, corners[i].y - box.low.y});
+        for (int row = int(top); row < bottom; ++row) pairs += edges[row]++;
+    }
+    return pairs;
+}
+
 }  // namespace
 
 Filler::Filler(Canvas& canvas, Point corner)
-    : m_box(canvas.box()),
+    : m_canvas(canvas),
+      m_box(canvas.box()),
       m_corner(corner),
       m_surface(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(canvas.row(0)), CAIRO_FORMAT_RGB24,
                                                     canvas.width(), canvas.height(),
@@ -84,7 +99,7 @@ Filler::Filler(Canvas& canvas, Point corner)
 void Filler::fill(const Figures& figures, int fillRule, Pixel color) {
     const auto channel = [&](int shift) { return (color >> shift & 0xFF) / 255.0; };
     cairo_set_source_rgb(m_cairo.get(), channel(16), channel(8), channel(0));
-    fillWithSource(figures, fillRule);
+    fillWithSource(figures, fillRule, 1);
 }
 
 void Filler::hatch(const Figures& figures, int fillRule, Pixel color, int hatch) {
@@ -120,19 +135,20 @@ void Filler::fillWith(const Figures& figures, int fillRule, cairo_surface_t* sou
     cairo_pattern_set_matrix(pattern, &toSource);
     cairo_pattern_set_extend(pattern, extend);
     cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
-    fillWithSource(figures, fillRule);
+    fillWithSource(figures, fillRule, limits::kSmoothPixelWork);
 }
 
-void Filler::fillWithSource(const Figures& figures, int fillRule) {
+void Filler::fillWithSource(const Figures& figures, int fillRule, int pixelWork) {
+    m_canvas.spend(limits::kFillWork + figures.pointCount() * limits::kPointWork);
     // Cairo computes in 24 bits, so whatever reaches far outside is cut here first.
     const Box near = m_box.widened(1024);
     for (size_t i = 0; i < figures.count(); ++i) {
         const Box box = boxAround(figures[i]);
         if (!figures.isClosed(i) || !box.meets(m_box)) continue;
         if (near.contains(box)) {
-            addPolygon(figures[i]);
+            addPolygon(figures[i], pixelWork);
         } else {
-            addPolygon(clipPolygon(near, figures[i]));
+            addPolygon(clipPolygon(near, figures[i]), pixelWork);
         }
     }
     cairo_t* cairo = m_cairo.get();
@@ -144,7 +160,17 @@ void Filler::fillWithSource(const Figures& figures, int fillRule) {
     if (cairo_status(cairo) != CAIRO_STATUS_SUCCESS) throw std::bad_alloc();
 }
 
-void Filler::addPolygon(std::span<const Point> corners) {
+void Filler::addPolygon(std::span<const Point> corners, int pixelWork) {
+    // The triangles from the first corner to each edge cover the polygon, however it crosses itself.
+    double area = 0, edgeWork = 0;
+    for (size_t i = 1; i < corners.size(); ++i) {
+        const Point step = corners[i] - corners[i - 1];
+        area += std::abs(cross(corners[i] - corners[0], step)) / 2;
+        edgeWork += std::abs(step.y) * limits::kRowWork + std::abs(step.x) * limits::kSmoothPixelWork;
+    }
+    m_canvas.spend(int64_t(edgeWork + std::min(area, m_box.high.x * m_box.high.y) * pixelWork));
+    m_canvas.spend(int64_t(pairsOfEdgesInRows(corners) * limits::kEdgePairWork));
+
     cairo_new_sub_path(m_cairo.get());
     for (const Point corner : corners) cairo_line_to(m_cairo.get(), corner.x, corner.y);
     cairo_close_path(m_cairo.get());

@@ -25,9 +25,10 @@ public:
 private:
     void fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource,
                   cairo_extend_t extend);
-    void fillWithSource(const Figures& figures, int fillRule);
-    void addPolygon(std::span<const Point> corners);
+    void fillWithSource(const Figures& figures, int fillRule, int pixelWork);
+    void addPolygon(std::span<const Point> corners, int pixelWork);
 
+    Canvas& m_canvas;
     Box m_box;
     Point m_corner;
     text::Owned<cairo_surface_t, cairo_surface_destroy> m_surface;

@@ -79,12 +79,14 @@ const Lettering::Stamp& Lettering::stampOf(const Pose& pose) {
         m_stampBytes = 0;
     }
     const Stamp& stamp = m_stamps.emplace(pose, cutStamp(pose)).first->second;
+    m_canvas.spend(limits::kGlyphWork + stamp.shares.size() * kQuad * limits::kSmoothPixelWork);
     m_stampBytes += sizeof pose + sizeof stamp + std::span(stamp.shares).size_bytes();
     return stamp;
 }
 
 // A quad that is partly on the canvas has the rest in the margin.
 void Lettering::press(const Stamp& stamp, int x, int y, Ink ink) {
+    m_canvas.spend(stamp.shares.size() * kQuad);
     const int left = x + stamp.left, top = y + stamp.top;
     const int firstQuad = std::max(0, -left) / kQuad;
     const int endQuad = std::min(stamp.quadsInRow, (m_canvas.width() - left + kQuad - 1) / kQuad);

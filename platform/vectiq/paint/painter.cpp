@@ -26,7 +26,8 @@ struct FigureFollower {
 }  // namespace
 
 Painter::Painter(Canvas& canvas, Point corner, const View& view)
-    : m_view{view.center, view.pixelCenter - corner, view.scale},
+    : m_canvas(canvas),
+      m_view{view.center, view.pixelCenter - corner, view.scale},
       m_coverage(canvas),
       m_stroker(canvas, m_coverage),
       m_filler(canvas, corner),
@@ -104,6 +105,7 @@ void Painter::traceFigures(const Shape& shape) {
     } else {
         m_path.trace(shape);
         m_path.replay(follower);
+        m_canvas.spend(m_figures.pointCount() * limits::kPointWork);
     }
 }
 

@@ -33,6 +33,7 @@ private:
     void addToMesh(std::span<const Point> corners, Pixel color, bool hemmed);
     void finishMesh();
 
+    Canvas& m_canvas;
     View m_view;
     Coverage m_coverage;
     std::optional<Pixel> m_meshColor;  // of the triangles that are marked but not yet painted

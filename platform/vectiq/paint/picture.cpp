@@ -32,7 +32,10 @@ View viewOf(const Vector& vector, const PixelRect& rect) {
 }
 
 void paintTile(const Vector& vector, const View& view, const PixelRect& tile, BitmapRecord& bitmap) {
-    Canvas canvas(tile.right - tile.left, tile.bottom - tile.top, rastiq::toPixel(settingsOf(&vector)->background));
+    const VectiqDrawing::Settings& settings = *settingsOf(&vector);
+    const int width = tile.right - tile.left, height = tile.bottom - tile.top;
+    const double work = settings.paintLimit * std::max(1.0, width * height / limits::kPlainPicturePixels);
+    Canvas canvas(width, height, rastiq::toPixel(settings.background), int64_t(std::min(work, 0x1p62)));
     Painter(canvas, {double(tile.left), double(tile.top)}, view).paint(*storeOf(&vector));
     for (int y = 0; y < canvas.height(); ++y) {
         Rastiq_WritePixels(&bitmap, bitmap.height - 1 - (tile.top + y), tile.left, canvas.width(), canvas.row(y));

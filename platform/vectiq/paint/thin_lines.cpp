@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "platform/vectiq/limits.h"
 #include "platform/vectiq/paint/clip.h"
 
 // A piece steps along its longer axis and paints the columns whose middles it passes. Two pieces that meet thus share
@@ -65,6 +66,7 @@ void ThinLines::drawPiece(Point from, Point to, bool capFrom, bool capTo, Ink in
     }
     const int first = ceilToInt(from.x - (capFrom ? 1 : 0.5));
     const int end = ceilToInt(to.x - (capTo ? 0 : 0.5));
+    m_canvas.spend(limits::kPointWork + (end - first) * limits::kSmoothPixelWork);
     const double slope = to.x > from.x ? (to.y - from.y) / (to.x - from.x) : 0;
     // A slanting line is taller than it is wide, and so may touch three pixels of a column.
     const double height = std::sqrt(1 + slope * slope);

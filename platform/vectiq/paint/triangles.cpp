@@ -35,8 +35,10 @@ struct Cut {
 void markSlice(Coverage& coverage, int row, const Cut& top, const Cut& bottom) {
     const Slant left(top.left, bottom.left), right(top.right, bottom.right);
     const Stretch touched = {std::max(int(left.low()), 0), std::min(int(right.high()) + 1, coverage.canvas().width())};
-    Coverage::Share* shares = coverage.mark(row, touched);
     const double height = bottom.y - top.y;
+    const Stretch core = {int(left.high()) + 1, int(right.low())};
+    const int solid = height < 1 ? 0 : std::max(core.end - core.begin, 0);
+    Coverage::Share* shares = coverage.mark(row, touched, solid);
     const auto markEdge = [&](int begin, int end) {
         double before = left.areaUpTo(begin) - right.areaUpTo(begin);
         for (int x = begin; x < end; ++x) {
@@ -46,8 +48,7 @@ void markSlice(Coverage& coverage, int row, const Cut& top, const Cut& bottom) {
             before = after;
         }
     };
-    const Stretch core = {int(left.high()) + 1, int(right.low())};
-    if (height < 1 || core.begin >= core.end) return markEdge(touched.begin, touched.end);
+    if (solid == 0) return markEdge(touched.begin, touched.end);
     markEdge(touched.begin, core.begin);
     std::fill(shares + core.begin, shares + core.end, Coverage::kFull);
     markEdge(core.end, touched.end);

@@ -58,7 +58,7 @@ void markPiece(Coverage& coverage, Point from, Point to, double radius) {
         const Stretch core = hasCore ? within(inner) : Stretch{touched.end, touched.end};
         touched.add(core);
 
-        Coverage::Share* shares = coverage.mark(row, touched);
+        Coverage::Share* shares = coverage.mark(row, touched, core.end - core.begin);
         const auto markEdge = [&](int begin, int end) {
             for (int x = begin; x < end; ++x) {
                 const auto share = static_cast<int64_t>((outer - piece.distance({x + 0.5, y})) * Coverage::kFull);
