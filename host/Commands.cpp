@@ -34,7 +34,7 @@ std::string whyUnreadable(const std::string& file, int code) {
     if (!std::ifstream(file)) return "cannot be opened";
     if (unicode::to_utf8(unicode::from_utf8(file)) != file) return "the name is not UTF-8";
     switch (code) {
-        case FLT_NO_MEMORY: return "too large for the memory";
+        case FLT_NO_MEMORY: return "would take too much memory or time";
         case FLT_READ_FAILED: return "the drawing is damaged or cut short";
         case FLT_OPEN_FAILED: return "cannot be opened, or the name is too long";
         default: return "not a drawing that can be read";
@@ -69,15 +69,20 @@ void checkPage(const Options& options, int32_t count) {
 
 // In small letters, with its dot.
 std::string endingOf(const std::string& name) {
-    std::string ending = std::filesystem::path(name).extension();
+    std::string ending = name.substr(std::min(name.rfind('.'), name.size()));
     for (char& c : ending) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
     return ending;
 }
 
 bool isNamedLikePicture(const std::string& name) {
-    constexpr std::string_view kEndings[] = {".avif", ".bmp", ".emf", ".eps", ".gif",  ".heic", ".ico", ".jp2", ".jpe",
-                                             ".jpeg", ".jpg", ".jxl", ".pbm", ".pcx",  ".pdf",  ".pgm", ".png", ".pnm",
-                                             ".ppm",  ".svg", ".tga", ".tif", ".tiff", ".webp", ".wmf"};
+    constexpr std::string_view kEndings[] = {
+        ".avif", ".bmp", ".emf", ".eps", ".gif", ".heic", ".ico", ".jp2", ".jfif", ".jpe", ".jpeg", ".jpg",  ".jxl",
+        ".pbm",  ".pcx", ".pdf", ".pgm", ".png", ".pnm",  ".ppm", ".svg", ".tga",  ".tif", ".tiff", ".webp", ".wmf"};
+    return std::ranges::count(kEndings, endingOf(name)) > 0;
+}
+
+bool isNamedLikeDrawing(const std::string& name) {
+    constexpr std::string_view kEndings[] = {".dwf", ".dwfx", ".w2d"};
     return std::ranges::count(kEndings, endingOf(name)) > 0;
 }
 
@@ -102,9 +107,11 @@ struct KeptDrawing : FilterData {
     ~KeptDrawing() { fltFreeData(pair, 0); }
 };
 
-FileInfoRecord readDrawing(const Options& options, SizeOptions size, KeptDrawing& drawing, FileInfoRecord info = {}) {
+FileInfoRecord readDrawing(const Options& options, SizeOptions size, KeptDrawing& drawing) {
     const std::u16string name = unicode::from_utf8(options.input);
+    FileInfoRecord info{};
     info.size = sizeof info;
+    info.width = info.height = 2;  // with a size in its record, a failure keeps its own code
     PageOptions page{0, 0, options.page};
     InfoRequest request{};
     request.fileName = name.c_str();
@@ -117,6 +124,7 @@ FileInfoRecord readDrawing(const Options& options, SizeOptions size, KeptDrawing
     request.background = options.background.value_or(0);
     const int code = fltInfo(&request);
     if (code == FLT_SUCCESS || info.pageCount > 0) checkPage(options, info.pageCount);
+    if (info.width < 2 || info.height < 2) throw Failure(options.input, "a side of 1 pixel is too short", code);
     checkReading(options, code);
     return info;
 }
@@ -159,8 +167,8 @@ void paint(const Options& options, Size size, KeptDrawing& drawing, Picture& pic
     if (code == FLT_SUCCESS || picture.writer.failed()) return checkWriting(options, code);
     const std::string asked = std::to_string(size.width) + "x" + std::to_string(size.height) + " pixels and " +
                               std::to_string(options.bitsPerPixel) + " bits";
-    throw Failure(options.input, "a picture of " + asked + (code == FLT_NO_MEMORY ? " is too large" : " is impossible"),
-                  code);
+    const char* verdict = code == FLT_NO_MEMORY ? " would take too much memory or time" : " is impossible";
+    throw Failure(options.input, "a picture of " + asked + verdict, code);
 }
 
 // A value from a file must neither break the list's lines nor steer the terminal.
@@ -185,7 +193,8 @@ void printInfo(const Options& options) {
 }
 
 void render(const Options& options) {
-    if (isNamedLikePicture(options.output) && endingOf(options.output) != ".png") {
+    if (isNamedLikeDrawing(options.output) ||
+        (isNamedLikePicture(options.output) && endingOf(options.output) != ".png")) {
         throw Failure(options.output, "pictures are written as PNG only; end the name with .png");
     }
     const bool fitted = options.fitMode != FLT_FIT_NONE;
@@ -198,7 +207,7 @@ void render(const Options& options) {
     paint(options, size, drawing, picture);
     destination.commit();
     if (picture.watch.isBlank())
-        std::fprintf(stderr, "warning: page %d of %s is empty\n", options.page, options.input.c_str());
+        tell("warning: page " + std::to_string(options.page) + " of " + options.input + " is empty");
 }
 
 void printProperties(const Options& options) {
@@ -221,11 +230,8 @@ void printProperties(const Options& options) {
 void convert(const Options& options) {
     if (isNamedLikePicture(options.output))
         throw Failure(options.output, "convert saves drawings; render paints pictures");
-    // With a size in its record, a failure keeps its own code.
-    FileInfoRecord sized{};
-    sized.width = sized.height = 2;
     KeptDrawing drawing;
-    readDrawing(options, sizeAskedFor(options), drawing, sized);
+    readDrawing(options, sizeAskedFor(options), drawing);
 
     Destination destination(options.output);
     const std::u16string output = unicode::from_utf8(destination.path());

@@ -1,9 +1,18 @@
 #pragma once
 
+#include <algorithm>
+#include <cstdio>
 #include <stdexcept>
 #include <string>
 
 namespace dwfhost {
+
+// One line on standard error, whatever the names in it hold.
+inline void tell(std::string line) {
+    std::ranges::replace_if(
+        line, [](unsigned char c) { return c < 0x20 || c == 0x7F; }, '?');
+    std::fprintf(stderr, "%s\n", line.c_str());
+}
 
 // What ends a command. Its text is the one line that the user sees.
 class Failure : public std::runtime_error {

@@ -109,11 +109,11 @@ int main(int argc, char** argv) {
         dwfhost::run(argc, argv);
         return 0;
     } catch (const dwfhost::Failure& failure) {
-        std::fprintf(stderr, "%s\n", failure.what());
+        dwfhost::tell(failure.what());
     } catch (const CLI::ParseError& error) {
-        std::fprintf(stderr, "dwfhost: %s; see --help\n", error.what());
+        dwfhost::tell(std::string("dwfhost: ") + error.what() + "; see --help");
     } catch (const std::exception& error) {
-        std::fprintf(stderr, "dwfhost: %s\n", error.what());
+        dwfhost::tell(std::string("dwfhost: ") + error.what());
     }
     return 1;
 }

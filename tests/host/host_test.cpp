@@ -4,6 +4,7 @@
 
 #include <vector>
 
+#include "host/limits.h"
 #include "tests/support/scratch.h"
 
 // This one needs <cstdio> before it.
@@ -131,11 +132,17 @@ TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
         {"host render . out", ".: a folder, not a drawing (-9)"},
         {"host render junk out", "junk: not a drawing that can be read (-9)"},
         {"host convert cut out", "cut: the drawing is damaged or cut short (-7)"},
+        {"host info cut", "cut: the drawing is damaged or cut short (-7)"},
+        {"host render cut out", "cut: the drawing is damaged or cut short (-7)"},
+        {"host info 'two\nlines'", "two?lines: the file is missing (-9)"},
+        {"host info in.w2d --size 9x1", "in.w2d: a side of 1 pixel is too short (-9)"},
+        {"host render in.w2d in.w2d", "in.w2d: pictures are written as PNG only; end the name with .png"},
+        {"host render in.w2d .jpg", ".jpg: pictures are written as PNG only; end the name with .png"},
         {"host render in.w2d out --size 0x9", "in.w2d: a picture of 0x9 pixels and 24 bits is impossible (-13)"},
         {"host render in.w2d out --size 9x9 --bits 7",
          "in.w2d: a picture of 9x9 pixels and 7 bits is impossible (-13)"},
         {"host render in.w2d out --size 100000x100000",
-         "in.w2d: a picture of 100000x100000 pixels and 24 bits is too large (-1)"},
+         "in.w2d: a picture of 100000x100000 pixels and 24 bits would take too much memory or time (-1)"},
         {"host render " + kSet + " out --page 9", kSet + ": there is no page 9, only pages 1 to 3"},
         {"host convert " + kSet + " out --page 0", kSet + ": there is no page 0, only pages 1 to 3"},
         {"host info in.w2d --page 2", "in.w2d: there is no page 2, only page 1"},
@@ -194,6 +201,15 @@ TEST_F(Host, APageThatShowsNothingGetsAWarning) {
     }
 }
 
+TEST_F(Host, APageThatIsPaintedOverWithoutEndIsRefused) {
+    std::string zigzag = "(Color 0,0,0,255) F P 80000 ";
+    for (int i = 0; i < 40'000; ++i) zigzag += "0,0 9,9 ";
+    draw(zigzag);
+    EXPECT_EQ(run("host render in.w2d out.png").output,
+              "in.w2d: a picture of 1600x1600 pixels and 24 bits would take too much memory or time (-1)\n");
+    render("in.w2d --size 9x9");
+}
+
 TEST_F(Host, ASavedTextKeepsItsStandIn) {
     draw("(Color 0,0,0,255)(Font (Name simplex))(Text 0,0 Mill)");
     const Picture source = render("in.w2d --size 200x100");
@@ -238,7 +254,8 @@ std::string pngImage() {
     return bytes.substr(0, size);
 }
 
-std::string jpegImage() {
+// With `scans` it is progressive, and each scan after the first brings one coefficient.
+std::string jpegImage(int scans = 0) {
     jpeg_compress_struct encoder;
     jpeg_error_mgr errors;
     encoder.err = jpeg_std_error(&errors);
@@ -250,6 +267,10 @@ std::string jpegImage() {
     encoder.input_components = 3;
     encoder.in_color_space = JCS_RGB;
     jpeg_set_defaults(&encoder);
+    std::vector<jpeg_scan_info> script = {{3, {0, 1, 2}, 0, 0, 0, 0}};
+    for (int i = 1; i < scans; ++i) script.push_back({1, {i % 3}, (i + 2) / 3, (i + 2) / 3, 0, 0});
+    if (scans > 0) encoder.scan_info = script.data();
+    encoder.num_scans = scans;
     jpeg_start_compress(&encoder, TRUE);
     std::vector<uint8_t> pixels = imagePixels();
     for (JSAMPROW row = pixels.data(); encoder.next_scanline < 16; row += 16 * 3)
@@ -276,6 +297,7 @@ TEST_F(Host, OfAStreamsImagesOnlyThoseMarkedAsJpegAreShown) {
     };
     const std::pair shown(0xC00000, 0x0000C0), paper(0xC0C0C0, 0xC0C0C0);
     EXPECT_EQ(halves(withImage(jpegImage())), shown);
+    EXPECT_EQ(halves(withImage(jpegImage(dwfhost::limits::kJpegScans))), shown);
     EXPECT_EQ(halves(withImage(pngImage(), "Group4PNGImage PNG")), paper);
     EXPECT_EQ(halves(withImage(pngImage())), shown) << "the decoder goes by the bytes, not by the mark";
 }
@@ -283,8 +305,11 @@ TEST_F(Host, OfAStreamsImagesOnlyThoseMarkedAsJpegAreShown) {
 TEST_F(Host, OtherImagesCostAWarningOnly) {
     const std::string png = pngImage(), jpeg = jpegImage();
     const std::string giant = std::string(jpeg).replace(jpeg.find("\xFF\xC0") + 5, 4, "\x3F\xFF\x3F\xFF");
-    for (const std::string& image :
-         {std::string("GIF89a"), png.substr(0, 60), jpeg.substr(0, jpeg.size() - 9), giant}) {
+    // 7,000 pixels square, and long enough for that to be believed.
+    std::string heldWhole = jpegImage(2) + std::string(5000, ' ');
+    heldWhole.replace(heldWhole.find("\xFF\xC2") + 5, 4, "\x1B\x58\x1B\x58");
+    for (const std::string& image : {std::string("GIF89a"), png.substr(0, 60), jpeg.substr(0, jpeg.size() - 9), giant,
+                                     heldWhole, jpegImage(dwfhost::limits::kJpegScans + 1)}) {
         draw(withImage(image) + withImage(image));
         EXPECT_THAT(succeed("host render in.w2d out.png --size 64x32"), testing::MatchesRegex("warning: [^\n]*\n"));
         const Picture p(scratch / "out.png");
