@@ -3,6 +3,7 @@
 #include "Common/Metadata.h"
 #include "dwf/package/Manifest.h"
 #include "dwf/package/reader/PackageReader.h"
+#include "platform/text/ascii.h"
 #include "platform/text/unicode.h"
 
 namespace dwffilter {
@@ -26,8 +27,7 @@ constexpr struct PropertyRule {
 };
 
 bool Matches(const PropertyRule& rule, std::u16string_view name) {
-    const auto lower = [](char16_t c) { return c >= u'A' && c <= u'Z' ? c - u'A' + u'a' : c; };
-    return name == rule.name || (!name.empty() && std::ranges::equal(name, rule.alias, {}, lower, lower));
+    return name == rule.name || (!name.empty() && ascii::equal_ignoring_case(name, rule.alias));
 }
 
 // False when the property is none of ours.

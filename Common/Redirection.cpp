@@ -2,7 +2,7 @@
 
 #include <cstdio>
 
-#include "dwfcore/Encoding.h"
+#include "platform/text/unicode.h"
 
 namespace dwffilter {
 
@@ -29,10 +29,7 @@ int TempCopyRecord::CopyRedirectedInputToTemp(std::u16string& fileName) {
     // Once the file exists, noting its name must not fail.
     m_path.reserve(3 * RASTIQ_TEMP_NAME_LENGTH);
     FLT_TRY(Rastiq_MakeTempFileName(copyName, u"dwf"));
-    for (std::u16string_view rest = copyName; !rest.empty();) {
-        char bytes[4];
-        m_path.append(bytes, DWFCore::encoding::putUTF8(DWFCore::encoding::take(rest), bytes) - bytes);
-    }
+    for (std::u16string_view rest = copyName; !rest.empty();) unicode::append(m_path, unicode::take_leniently(rest));
     if (!Rastiq_CopyFile(fileName.c_str(), copyName, 0)) return Rastiq_TranslateError(FLT_WRITE_FAILED);
     fileName = copyName;
     return FLT_SUCCESS;

@@ -1,44 +1,19 @@
 #pragma once
 
-// The conversions of single characters on which DWFString, the exceptions and the XML serializer agree.
-// For use inside dwfcore.
+// How characters go into XML, on which DWFString and the serializer agree. For use inside dwfcore.
 
 #include <algorithm>
 #include <string_view>
 
 #include "dwfcore/Exception.h"
+#include "platform/text/unicode.h"
 
 namespace DWFCore::encoding {
-
-inline constexpr char32_t kReplacement = 0xFFFD;
-inline constexpr char32_t kFirstSupplementary = 0x10000;
-
-constexpr bool isHighSurrogate(char32_t c) { return c >= 0xD800 && c <= 0xDBFF; }
-constexpr bool isLowSurrogate(char32_t c) { return c >= 0xDC00 && c <= 0xDFFF; }
-
-// Takes the first character off `text`. Half a pair comes as it is. REQUIRES: !text.empty().
-inline char32_t take(std::u16string_view& text) {
-    const char32_t first = text[0];
-    text.remove_prefix(1);
-    if (!isHighSurrogate(first) || text.empty() || !isLowSurrogate(text[0])) return first;
-    const char32_t second = text[0];
-    text.remove_prefix(1);
-    return kFirstSupplementary + ((first - 0xD800) << 10) + (second - 0xDC00);
-}
-
-// Writes one to four bytes and returns their end.
-inline char* putUTF8(char32_t c, char* out) {
-    constexpr unsigned char kLead[] = {0, 0xC0, 0xE0, 0xF0};
-    int following = (c >= 0x80) + (c >= 0x800) + (c >= kFirstSupplementary);
-    *out++ = char(kLead[following] | c >> 6 * following);
-    while (following--) *out++ = char(0x80 | (c >> 6 * following & 0x3F));
-    return out;
-}
 
 // Whether XML 1.0 can hold the character, be it as a reference.
 constexpr bool isXMLCharacter(char32_t c) {
     if (c < 0x20) return c == '\t' || c == '\n' || c == '\r';
-    return !isHighSurrogate(c) && !isLowSurrogate(c) && c != 0xFFFE && c != 0xFFFF;
+    return !unicode::is_surrogate(c) && c != 0xFFFE && c != 0xFFFF;
 }
 
 // The entity that stands for a character of the markup; empty for all others.
@@ -75,8 +50,8 @@ void appendEscapedXML(Out& out, std::u16string_view text, bool escapeNonASCII) {
         if (text.empty() || text[0] == 0) return;
 
         const auto start = text.begin();
-        const char32_t c = take(text);
-        if (escapeNonASCII && isHighSurrogate(c))
+        const char32_t c = unicode::take_leniently(text);
+        if (escapeNonASCII && unicode::is_high_surrogate(c))
             throw DWFInvalidArgumentException(u"Not a valid Unicode string", "DWFCore::DWFString::EncodeXML");
         if (!isXMLCharacter(c)) continue;
 
@@ -85,7 +60,7 @@ void appendEscapedXML(Out& out, std::u16string_view text, bool escapeNonASCII) {
         if (!entity.empty())
             out.append(entity.begin(), entity.end());
         else if (escapeNonASCII)
-            appendReference(out, c, c >= kFirstSupplementary ? 8 : 4);
+            appendReference(out, c, c >= unicode::kFirstSupplementary ? 8 : 4);
         else
             out.append(start, text.begin());
     }

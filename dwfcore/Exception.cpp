@@ -2,7 +2,7 @@
 
 #include <span>
 
-#include "dwfcore/Encoding.h"
+#include "platform/text/unicode.h"
 
 namespace DWFCore {
 namespace {
@@ -41,7 +41,7 @@ DWFException::DWFException(Message message, const char* function, const char* fi
     : m_file(file), m_line(line) {
     std::u16string_view text = message.text.substr(0, kMaxMessageChars);
     text.copy(m_message, text.size());
-    for (char* out = m_what; !text.empty();) out = encoding::putUTF8(encoding::take(text), out);
+    for (char* out = m_what; !text.empty();) out = unicode::put_utf8(unicode::take_leniently(text), out);
     if (function) std::string_view(function).copy(m_function, sizeof m_function - 1);
 }
 

@@ -6,6 +6,8 @@
 
 #include "dwfcore/Encoding.h"
 #include "dwfcore/NumberText.h"
+#include "platform/text/ascii.h"
+#include "platform/text/unicode.h"
 
 namespace DWFCore {
 namespace {
@@ -21,28 +23,13 @@ std::basic_string_view<Char> viewOf(const Char* text) {
     return text ? text : std::basic_string_view<Char>();
 }
 
-// Takes the first character off `bytes`. Lenient, because stored files hold such text: continuation bytes are not
-// tested, and the halves of a pair may come as three bytes each.
-char32_t takeUTF8(std::string_view& bytes) {
-    const uint8_t lead = bytes[0];
-    const size_t size = lead < 0x80 ? 1 : (lead & 0xF0) == 0xE0 ? 3 : (lead & 0xF8) == 0xF0 ? 4 : 2;
-    const std::string_view sequence = bytes.substr(0, size);
-    bytes.remove_prefix(sequence.size());
-    if (size == 1) return lead;
-    if (sequence.size() < size) return encoding::kReplacement;
-
-    char32_t c = lead & (0x7F >> size);
-    for (const char following : sequence.substr(1)) c = c << 6 | (following & 0x3F);
-    return size < 4 || (c >= encoding::kFirstSupplementary && c <= 0x10FFFF) ? c : encoding::kReplacement;
-}
-
 std::string toUTF8(std::u16string_view text) {
     text = text.substr(0, text.find(u'\0'));
     size_t atMost = 0;
     for (const char16_t unit : text) atMost += unit < 0x80 ? 1 : 3;
     std::string bytes(atMost, 0);
     char* out = bytes.data();
-    while (!text.empty()) out = encoding::putUTF8(encoding::take(text), out);
+    while (!text.empty()) out = unicode::put_utf8(unicode::take_leniently(text), out);
     bytes.resize(out - bytes.data());
     return bytes;
 }
@@ -100,8 +87,7 @@ void formatInto(Char* dst, size_t count, double value, short precision, short wi
     std::string text;
     if (width == -1) {
         text = formatGeneral(value, digits);
-        for (char& c : text)
-            if (c >= 'a' && c <= 'z') c -= 'a' - 'A';
+        for (char& c : text) c = ascii::upper(c);
     } else {
         text = formatFixed(value, digits);
         // As in printf, a negative width pads on the right.
@@ -161,15 +147,8 @@ DWFString& DWFString::append(const char* utf8, size_t bytes) {
     // No character has more units than bytes.
     allocating(kNoDecodingBuffer, [&] { m_text.resize(m_text.size() + bytes); });
     auto out = m_text.end() - bytes;
-    for (std::string_view rest(utf8, bytes); !rest.empty();) {
-        const char32_t c = takeUTF8(rest);
-        if (c < encoding::kFirstSupplementary) {
-            *out++ = char16_t(c);
-        } else {
-            *out++ = char16_t(0xD800 + ((c - encoding::kFirstSupplementary) >> 10));
-            *out++ = char16_t(0xDC00 + (c & 0x3FF));
-        }
-    }
+    for (std::string_view rest(utf8, bytes); !rest.empty();)
+        out = unicode::put_utf16(unicode::take_leniently(rest), out);
     m_text.erase(out, m_text.end());
     return *this;
 }

@@ -6,6 +6,7 @@
 #include "dwfcore/NumberText.h"
 #include "dwfcore/XMLParser.h"
 #include "dwfcore/limits.h"
+#include "platform/text/unicode.h"
 
 namespace DWFCore {
 namespace {
@@ -40,11 +41,11 @@ void appendName(std::string& xml, XMLText prefix, XMLText name) {
     for (const XMLText& part : {prefix, name}) {
         const DWFString decoded(part.utf8);
         for (std::u16string_view rest = decoded.empty() ? part.wide : decoded.view(); !rest.empty();) {
-            const char32_t c = encoding::take(rest);
+            const char32_t c = unicode::take_leniently(rest);
             valid = valid && isNameCharacter(c, xml.size() == start);
             ascii = ascii && c < 0x80;
             char bytes[4];
-            xml.append(bytes, encoding::putUTF8(c, bytes) - bytes);
+            xml.append(bytes, unicode::put_utf8(c, bytes) - bytes);
         }
     }
     if (!valid || !(ascii || parserReads(std::string_view(xml).substr(start))))

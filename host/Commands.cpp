@@ -1,7 +1,6 @@
 #include "host/Commands.h"
 
 #include <algorithm>
-#include <cctype>
 #include <cinttypes>
 #include <cstdio>
 #include <filesystem>
@@ -13,6 +12,7 @@
 #include "host/Failure.h"
 #include "host/ImageDecoder.h"
 #include "host/PngWriter.h"
+#include "platform/text/ascii.h"
 #include "platform/text/unicode.h"
 
 namespace dwfhost {
@@ -69,9 +69,7 @@ void checkPage(const Options& options, int32_t count) {
 
 // In small letters, with its dot.
 std::string endingOf(const std::string& name) {
-    std::string ending = name.substr(std::min(name.rfind('.'), name.size()));
-    for (char& c : ending) c = static_cast<char>(std::tolower(static_cast<unsigned char>(c)));
-    return ending;
+    return ascii::lowered(std::string_view(name).substr(std::min(name.rfind('.'), name.size())));
 }
 
 bool isNamedLikePicture(const std::string& name) {

@@ -4,6 +4,7 @@
 
 #include "dwf/duzizu/codec.h"
 #include "dwfcore/Hash.h"
+#include "platform/text/ascii.h"
 
 using namespace w2d;
 
@@ -60,8 +61,7 @@ std::u16string_view WT_Counted_String::units() const {
 bool WT_Counted_String::is_equal(const WT_Counted_String& other, bool case_sensitive) const {
     if (is_ascii() != other.is_ascii()) return false;
     if (case_sensitive) return is_ascii() ? m_narrow == other.m_narrow : m_wide == other.m_wide;
-    const auto lower = [](char16_t c) { return c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c; };
-    return std::ranges::equal(units(), other.units(), {}, lower, lower);
+    return ascii::equal_ignoring_case(units(), other.units());
 }
 
 size_t WT_Counted_String::hash() const {

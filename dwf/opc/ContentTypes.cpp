@@ -5,6 +5,7 @@
 #include "dwf/opc/PartName.h"
 #include "dwf/opc/XML.h"
 #include "dwf/opc/XMLStream.h"
+#include "platform/text/ascii.h"
 
 namespace DWFPackaging {
 
@@ -21,7 +22,7 @@ bool OPCContentTypes::addOverride(const DWFString& partName, const DWFString& co
 void OPCContentTypes::addPart(const DWFString& partName, const DWFString& contentType) {
     // Other programs ignore the case of extensions, and refuse a package with defaults for both "png" and "PNG".
     const std::u16string_view extension = OPCPartName::extension(partName);
-    const bool lowerCase = std::ranges::none_of(extension, [](char16_t c) { return c >= u'A' && c <= u'Z'; });
+    const bool lowerCase = extension == ascii::lowered(extension);
     if (extension.empty() || !lowerCase || !addDefault(extension, contentType)) addOverride(partName, contentType);
 }
 

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/text/ascii.h"
+
 namespace DWFPackaging {
 
 using namespace DWFCore;
@@ -55,10 +57,7 @@ bool isPortable(std::u16string_view fileName) {
 bool OPCPartNameSet::tryClaim(std::u16string_view name) {
     if (!OPCPartName::isSafe(name)) return false;
 
-    std::u16string key(OPCPartName::entryName(name));
-    for (char16_t& c : key)
-        if (c >= u'A' && c <= u'Z') c += u'a' - u'A';
-    return m_names.insert(std::move(key)).second;
+    return m_names.insert(ascii::lowered(OPCPartName::entryName(name))).second;
 }
 
 void OPCPartNameSet::claim(std::u16string_view name) {

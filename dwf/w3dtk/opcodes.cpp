@@ -4,7 +4,7 @@
 #include <unordered_map>
 
 #include "dwf/w3dtk/log.h"
-#include "dwfcore/Ascii.h"
+#include "platform/text/ascii.h"
 
 namespace w3d {
 namespace {
@@ -19,12 +19,6 @@ std::string placeholder(int opcode) {
     return printed(opcode >= 0xA0 && opcode <= 0xEF ? "-< 0x%02X >-" : "-- 0x%02X --", shown);
 }
 
-std::string lowered(std::string_view name) {
-    std::string result(name);
-    for (char& c : result) c = DWFCore::lowerAscii(c);
-    return result;
-}
-
 }  // namespace
 
 std::string_view opcode_name(uint8_t opcode) {
@@ -33,6 +27,7 @@ std::string_view opcode_name(uint8_t opcode) {
         for (int byte = 0; byte < 256; ++byte) table[byte] = placeholder(byte);
 #define W3D_OPCODE(byte, constant, name, Class) table[byte] = name;
 #include "dwf/w3dtk/opcodes.def"
+#include "platform/text/ascii.h"
         return table;
     }();
     return names[opcode];
@@ -41,10 +36,10 @@ std::string_view opcode_name(uint8_t opcode) {
 std::optional<uint8_t> opcode_named(std::string_view name) {
     static const auto opcodes = [] {
         std::unordered_map<std::string, uint8_t> table;
-        for (int byte = 0; byte < 256; ++byte) table.emplace(lowered(opcode_name(byte)), byte);
+        for (int byte = 0; byte < 256; ++byte) table.emplace(ascii::lowered(opcode_name(byte)), byte);
         return table;
     }();
-    const auto found = opcodes.find(lowered(name));
+    const auto found = opcodes.find(ascii::lowered(name));
     return found == opcodes.end() ? std::nullopt : std::optional(found->second);
 }
 

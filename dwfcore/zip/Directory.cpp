@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "dwfcore/Exception.h"
+#include "platform/text/ascii.h"
 
 namespace DWFCore {
 namespace {
@@ -16,8 +17,6 @@ std::string normalised(std::string_view name) {
     std::ranges::replace(key, '/', '\\');
     return key;
 }
-
-char upperAscii(char c) { return c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c; }
 
 }  // namespace
 
@@ -38,7 +37,7 @@ std::optional<size_t> ZipDirectory::find(std::string_view name) const {
 std::optional<size_t> ZipDirectory::findIgnoringCase(std::string_view name) const {
     const std::string key = normalised(name);
     for (size_t number = 0; number < m_entries.size(); ++number) {
-        if (std::ranges::equal(normalised(m_entries[number].name), key, {}, upperAscii, upperAscii)) return number;
+        if (ascii::equal_ignoring_case(normalised(m_entries[number].name), key)) return number;
     }
     return std::nullopt;
 }

@@ -2,30 +2,53 @@
 
 // Conversions between UTF-16, UTF-8 and Windows-1252, without a locale. Header only.
 // None of them fails: what cannot be converted becomes U+FFFD, or '?' in Windows-1252.
+// `take` is for texts that go to the system or to a font; `take_leniently` for those that must go back into a file.
 
 #include <algorithm>
 #include <array>
 #include <cstddef>
+#include <iterator>
 #include <string>
 #include <string_view>
 
 namespace unicode {
 
 inline constexpr char32_t kReplacement = 0xFFFD;
+inline constexpr char32_t kFirstSupplementary = 0x10000;
 
 constexpr bool is_high_surrogate(char32_t c) { return c >= 0xD800 && c <= 0xDBFF; }
 constexpr bool is_low_surrogate(char32_t c) { return c >= 0xDC00 && c <= 0xDFFF; }
 constexpr bool is_surrogate(char32_t c) { return c >= 0xD800 && c <= 0xDFFF; }
 
-// Takes one character off the front. REQUIRES: !text.empty().
-constexpr char32_t take(std::u16string_view& text) {
+// Takes one character off the front. Half a pair comes as it is. REQUIRES: !text.empty().
+constexpr char32_t take_leniently(std::u16string_view& text) {
     const char32_t first = text[0];
     text.remove_prefix(1);
-    if (!is_surrogate(first)) return first;
-    if (is_low_surrogate(first) || text.empty() || !is_low_surrogate(text[0])) return kReplacement;
+    if (!is_high_surrogate(first) || text.empty() || !is_low_surrogate(text[0])) return first;
     const char32_t second = text[0];
     text.remove_prefix(1);
-    return 0x10000 + ((first - 0xD800) << 10) + (second - 0xDC00);
+    return kFirstSupplementary + ((first - 0xD800) << 10) + (second - 0xDC00);
+}
+
+// The same for UTF-8 as stored files hold it: continuation bytes are not tested, and the halves of a pair may come as
+// three bytes each.
+constexpr char32_t take_leniently(std::string_view& utf8) {
+    const auto lead = static_cast<unsigned char>(utf8[0]);
+    const size_t size = lead < 0x80 ? 1 : (lead & 0xF0) == 0xE0 ? 3 : (lead & 0xF8) == 0xF0 ? 4 : 2;
+    const std::string_view sequence = utf8.substr(0, size);
+    utf8.remove_prefix(sequence.size());
+    if (size == 1) return lead;
+    if (sequence.size() < size) return kReplacement;
+
+    char32_t c = lead & (0x7F >> size);
+    for (const char following : sequence.substr(1)) c = c << 6 | (following & 0x3F);
+    return size < 4 || (c >= kFirstSupplementary && c <= 0x10FFFF) ? c : kReplacement;
+}
+
+// Takes one valid character off the front. REQUIRES: !text.empty().
+constexpr char32_t take(std::u16string_view& text) {
+    const char32_t c = take_leniently(text);
+    return is_surrogate(c) ? kReplacement : c;
 }
 
 // The same for UTF-8. Of a malformed sequence it takes the bytes that could have begun a character.
@@ -41,20 +64,29 @@ constexpr char32_t take(std::string_view& utf8) {
         c = c << 6 | (utf8[0] & 0x3F);
         utf8.remove_prefix(1);
     }
-    const char32_t least = following == 1 ? 0x80 : following == 2 ? 0x800 : 0x10000;
+    const char32_t least = following == 1 ? 0x80 : following == 2 ? 0x800 : kFirstSupplementary;
     return c < least || c > 0x10FFFF || is_surrogate(c) ? kReplacement : c;
 }
 
-inline void append(std::u16string& text, char32_t c) {
-    if (c >= 0x10000) text += static_cast<char16_t>(0xD800 + ((c - 0x10000) >> 10));
-    text += static_cast<char16_t>(c < 0x10000 ? c : 0xDC00 + (c & 0x3FF));
+// Writes the one or two units of a character and returns their end.
+template <class Out>
+constexpr Out put_utf16(char32_t c, Out out) {
+    if (c >= kFirstSupplementary) *out++ = static_cast<char16_t>(0xD800 + ((c - kFirstSupplementary) >> 10));
+    *out++ = static_cast<char16_t>(c < kFirstSupplementary ? c : 0xDC00 + (c & 0x3FF));
+    return out;
 }
 
-inline void append(std::string& utf8, char32_t c) {
-    const int following = c < 0x80 ? 0 : c < 0x800 ? 1 : c < 0x10000 ? 2 : 3;
-    utf8 += static_cast<char>(following == 0 ? c : (0xFF80 >> following) | c >> 6 * following);
-    for (int i = following - 1; i >= 0; --i) utf8 += static_cast<char>(0x80 | (c >> 6 * i & 0x3F));
+// The same for its one to four bytes.
+template <class Out>
+constexpr Out put_utf8(char32_t c, Out out) {
+    int following = (c >= 0x80) + (c >= 0x800) + (c >= kFirstSupplementary);
+    *out++ = static_cast<char>(following == 0 ? c : (0xFF80 >> following) | c >> 6 * following);
+    while (following--) *out++ = static_cast<char>(0x80 | (c >> 6 * following & 0x3F));
+    return out;
 }
+
+inline void append(std::u16string& text, char32_t c) { put_utf16(c, std::back_inserter(text)); }
+inline void append(std::string& utf8, char32_t c) { put_utf8(c, std::back_inserter(utf8)); }
 
 inline std::string to_utf8(std::u16string_view text) {
     std::string utf8;

@@ -1,7 +1,5 @@
 // The operations of DWFPackageReader that only DWFx packages need.
 
-#include <strings.h>
-
 #include <algorithm>
 #include <cmath>
 
@@ -18,6 +16,7 @@
 #include "dwfcore/CipherStream.h"
 #include "dwfcore/NumberText.h"
 #include "dwfcore/Zlib.h"
+#include "platform/text/ascii.h"
 
 namespace DWFPackaging {
 namespace {
@@ -119,7 +118,7 @@ void DWFPackageReader::classifyDWFx() {
 
     DWFXDWFProperties* const properties = getDWFProperties();
     if (!properties) return;
-    if (strcasecmp(properties->getPasswordEncryptedDocument().utf8().c_str(), "true") == 0)
+    if (ascii::equal_ignoring_case(properties->getPasswordEncryptedDocument(), u"true"))
         m_info.type = Info::eDWFXPackageEncrypted;
 
     const DWFString versionText = properties->getDWFFormatVersion();

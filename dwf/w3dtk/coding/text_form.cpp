@@ -4,9 +4,7 @@
 #include <charconv>
 
 #include "dwf/w3dtk/limits.h"
-#include "dwfcore/Ascii.h"
-
-using DWFCore::equalIgnoringCase;
+#include "platform/text/ascii.h"
 
 namespace w3d {
 namespace {
@@ -169,9 +167,9 @@ TK_Status TextReader::open_element(uint8_t& opcode) {
             if (tag.size() < size) return m_input.Shortage();
         }
         m_input.Consume(tag.size());
-        if (equalIgnoringCase(tag, document_start)) continue;
-        if (equalIgnoringCase(tag, document_end)) return TK_Done;
-        if (!equalIgnoringCase(tag.substr(0, element_start.size()), element_start)) {
+        if (ascii::equal_ignoring_case(tag, document_start)) continue;
+        if (ascii::equal_ignoring_case(tag, document_end)) return TK_Done;
+        if (!ascii::equal_ignoring_case(tag.substr(0, element_start.size()), element_start)) {
             return m_toolkit.Error(" error, expected <OPCODE\n");
         }
 
@@ -209,7 +207,7 @@ TK_Status TextReader::rest_of_line() {
 TK_Status TextReader::try_field(std::string_view tag, Phase& phase, bool& found) {
     std::string_view next;
     TK_TRY(peek_tag(next));
-    found = next.starts_with('<') && equalIgnoringCase(next.substr(1, next.size() - 2), tag);
+    found = next.starts_with('<') && ascii::equal_ignoring_case(next.substr(1, next.size() - 2), tag);
     if (found) {
         m_input.Consume(next.size());
         phase = Phase::Opening_Quote;
