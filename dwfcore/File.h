@@ -114,6 +114,7 @@ public:
     // Returns what the descriptor returns.
     int64_t seek(int origin, int64_t offset) override;
     bool readsFrom(const DWFFile& file) const override;
+    const void* cursor() const override { return m_descriptor ? m_descriptor.get() : DWFInputStream::cursor(); }
 
 private:
     MaybeOwned<DWFFileDescriptor> m_descriptor;

@@ -39,6 +39,9 @@ public:
 
     // The budget of the archive that the bytes come out of, in the end; null when there is none.
     virtual std::shared_ptr<Budget> budget() const { return nullptr; }
+
+    // The object that keeps the position, in the end. Streams with the same one take the bytes away from one another.
+    virtual const void* cursor() const { return this; }
 };
 
 class DWFOutputStream {
@@ -106,6 +109,7 @@ public:
     size_t available() const override { return m_source ? m_source->available() : 0; }
     bool readsFrom(const DWFFile& file) const override { return m_source && m_source->readsFrom(file); }
     std::shared_ptr<Budget> budget() const override { return m_source ? m_source->budget() : nullptr; }
+    const void* cursor() const override { return m_source ? m_source->cursor() : this; }
 
 protected:
     DWFFilterInputStream(DWFInputStream* source, bool ownsSource) : m_source(source, ownsSource) {}

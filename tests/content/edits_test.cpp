@@ -208,6 +208,22 @@ TEST_F(PackageEdits, WhatWouldBeLostIsRefusedBeforeTheFileIsTouched) {
              for (int i = 0; i < 3; ++i) addResource(sheet, Role::Note, {}, "")->setInputStream(stream);
          }),
          "share a stream", "\"culprit\""},
+        {onNewSheet([](Writer&, DWFSection& sheet) {
+             static DWFBufferInputStream source(std::string("once"));
+             for (int i = 0; i < 2; ++i)
+                 addResource(sheet, Role::Note, {}, "")->setInputStream(new DWFBufferInputStream(&source, false));
+         }),
+         "share a stream", "\"culprit\""},
+        {onNewSheet([](Writer&, DWFSection& sheet) { sheet.addProperty(u"half a pair", u"\xD800"); }),
+         "Not a valid Unicode string", "\"culprit\""},
+        {onNewSheet([](Writer&, DWFSection& sheet) {
+             DWFPropertyContainer* const set = new DWFPropertyContainer;
+             set->addProperty(u"n", u"v")->addXMLAttribute({u"no prefix", u"urn:x"}, u"a", u"b");
+             addResource(sheet, Role::Note, {}, "")->addPropertyContainer(set);
+         }),
+         "Not a valid XML name", "\"culprit\""},
+        {onNewSheet([](Writer&, DWFSection& sheet) { sheet.setTitle(u"\xD800"); }), "Not a valid Unicode string",
+         "manifest.xml"},
         {[](Writer& writer, Source& one, Source&) {
              auto* const model = new DWFEModelSection(u"culprit", {}, 0, {}, nullptr);
              addPicture(*model, 0, 0);

@@ -3,7 +3,9 @@
 #include <map>
 #include <set>
 
-#include "dwf/opc/Part.h"
+#include "dwf/dwfx/DWFSection.h"
+#include "dwf/dwfx/FixedPage.h"
+#include "dwf/opc/Package.h"
 #include "dwf/package/DocumentResources.h"
 #include "dwf/package/content/ContentManager.h"
 
@@ -22,6 +24,8 @@ template <class Check>
 void checking(const DWFString& part, Check&& check) {
     try {
         check();
+    } catch (const DWFMemoryException&) {
+        throw;
     } catch (const DWFException& failure) {
         refuse(failure.message(), part);
     }
@@ -121,14 +125,15 @@ void refuseSecondContent(const DWFString& id) { refuse(u"Two contents have the s
 
 void requireOwnStreams(std::span<DWFSection* const> sections) {
     std::map<const DWFInputStream*, const DWFResource*> owners;
+    std::set<const void*> cursors;
     DWFString culprit;
     for (DWFSection* section : sections) {
         for (DWFResource* resource : section->resources()) {
-            if (!resource->attachedStream()) continue;
-            const auto [owner, isFirst] = owners.try_emplace(resource->attachedStream(), resource);
-            if (isFirst) continue;
-            if (owner->second != resource) (void)resource->DWFResource::getInputStream().release();
-            culprit = nameInMessages(*section, *resource);
+            const DWFInputStream* const stream = resource->attachedStream();
+            if (!stream) continue;
+            if (!cursors.insert(stream->cursor()).second) culprit = nameInMessages(*section, *resource);
+            if (owners.try_emplace(stream, resource).first->second != resource)
+                (void)resource->DWFResource::getInputStream().release();
         }
     }
     if (!culprit.empty()) refuse(u"Two parts share a stream, which can be read only once", culprit);
@@ -156,8 +161,15 @@ void requireBytes(std::span<DWFSection* const> sections) {
                 checking(nameInMessages(*section, *resource), [&] { checkBytes(*resource); });
 }
 
-void requireReadable(OPCXMLPart& part) {
-    checking(part.name(), [&] { requireWellFormed(*part.getInputStream()); });
+void requireReadable(const OPCPackage& package) {
+    for (OPCPart* part : package.parts()) {
+        const auto* const descriptor = dynamic_cast<DWFXDWFSection*>(part);
+        checking(descriptor ? nameInMessages(*descriptor->section()) : part->name(), [&] {
+            if (dynamic_cast<OPCXMLPart*>(part) && !dynamic_cast<DWFXFixedPage*>(part))
+                requireWellFormed(*part->getInputStream());
+            if (part->relationshipCount() > 0) requireWellFormed(*part->getRelationshipsInputStream());
+        });
+    }
 }
 
 }  // namespace DWFPackaging

@@ -9,7 +9,7 @@
 
 namespace DWFPackaging {
 
-class OPCXMLPart;
+class OPCPackage;
 
 // By title too, because a writer makes up the names.
 DWFString nameInMessages(const DWFSection& section);
@@ -17,7 +17,8 @@ DWFString nameInMessages(const DWFSection& section, const DWFResource& resource)
 
 [[noreturn]] void refuseSecondContent(const DWFString& id);
 
-// No attached stream serves twice. One that several resources own is left to the first, so that it is deleted once.
+// No attached stream serves twice, nor one that others read through. One that several resources own is left to the
+// first, so that it is deleted once.
 void requireOwnStreams(std::span<DWFSection* const> sections);
 
 // No two content definitions have the same object id, under which a content would mix their instances.
@@ -30,7 +31,7 @@ void requireContents(const DWFManifest& manifest, std::span<DWFSection* const> s
 // Every resource has bytes to give.
 void requireBytes(std::span<DWFSection* const> sections);
 
-// The part can be written, and parsed again.
-void requireReadable(OPCXMLPart& part);
+// Every document can be written, and parsed again. Not so the fixed pages, which use up the streams of their graphics.
+void requireReadable(const OPCPackage& package);
 
 }  // namespace DWFPackaging

@@ -22,18 +22,24 @@ namespace {
     throw DWFIOException(u"A package cannot be written over a file that it is read from [" + part + u"]", caller);
 }
 
-// Leaves the file alone until there is something to put into it, which is after all names have been checked.
+// Leaves the file alone until there is something to put into it, which is after all parts have their places and
+// their names have been checked. Only then can the documents be tried.
 class LateOpeningZipWriter : public OPCZipWriter {
 public:
-    LateOpeningZipWriter(const DWFFile& file, int level) : OPCZipWriter(new DWFZipFileDescriptor(file, level)) {}
+    LateOpeningZipWriter(const OPCPackage& package, const DWFFile& file, int level)
+        : OPCZipWriter(new DWFZipFileDescriptor(file, level)), m_package(package) {}
 
     using OPCZipWriter::write;
     void write(const DWFString& name, DWFInputStream* stream, int mode) override {
-        if (!std::exchange(m_opened, true)) open();
+        if (!std::exchange(m_opened, true)) {
+            requireReadable(m_package);
+            open();
+        }
         OPCZipWriter::write(name, stream, mode);
     }
 
 private:
+    const OPCPackage& m_package;
     bool m_opened = false;
 };
 
@@ -176,9 +182,7 @@ void DWFXPackageWriter::addDocumentParts(DWFXPartTree& tree) {
             // The stored href is needed for loading, and is no file name in this package.
             if (!content->isLoaded()) content->load();
             content->setHRef({});
-            auto* part = new DWFXContentPart(content);
-            document.addContentPart(part, true);
-            requireReadable(*part);
+            document.addContentPart(new DWFXContentPart(content), true);
         }
     }
 
@@ -186,7 +190,6 @@ void DWFXPackageWriter::addDocumentParts(DWFXPartTree& tree) {
     if (presentations.presentationCount() > 0) {
         presentations.setHRef(DWFPackageContentPresentations::makeHRef(DWFUUID().uuid(false)));
         document.setDocumentPresentationsPart(new DWFXDocumentPresentationsPart(&presentations), true);
-        requireReadable(*document.documentPresentationsPart());
     }
 }
 
@@ -207,7 +210,7 @@ void DWFXPackageWriter::writeArchive(DWFXPackage& package, int compressionLevel)
     DWFXUndeclaredContentTypeReceiver contentTypes(package);
     if (m_contentTypeProvider) m_contentTypeProvider->provide(contentTypes);
 
-    LateOpeningZipWriter archive(m_file, compressionLevel);
+    LateOpeningZipWriter archive(package, m_file, compressionLevel);
     package.serialize(archive);
     DWFXUndeclaredResourceReceiver resources(archive, m_file);
     if (m_resourceProvider) m_resourceProvider->provide(resources);
