@@ -4,6 +4,7 @@
 #include "Common/Raster.h"
 #include "Common/Results.h"
 #include "Common/dwffilter.h"
+#include "dwfcore/StringPool.h"
 
 static_assert(sizeof(FileInfoRecord) >= FLT_EXTENDED_INFO_SIZE);
 
@@ -143,6 +144,15 @@ int ReadItems(const MetadataRequest& request) {
     return FLT_SUCCESS;
 }
 
+// No property outlives a call, so the texts of one file need not stay while the host goes on to the next.
+template <class Request>
+int GuardedReading(int (&read)(const Request&), const Request& request) {
+    return Guarded([&] {
+        const DWFCore::DWFStringPool::Session session;
+        return read(request);
+    });
+}
+
 }  // namespace
 }  // namespace dwffilter
 
@@ -150,12 +160,12 @@ using namespace dwffilter;
 
 int32_t fltInfo(InfoRequest* request) {
     if (!request || !request->fileName || !request->info || !request->pageOptions) return FLT_MISSING_DATA;
-    return Guarded([&] { return Info(*request); });
+    return GuardedReading(Info, *request);
 }
 
 int32_t fltLoad(LoadRequest* request) {
     if (!request || !request->pageOptions) return FLT_MISSING_DATA;
-    return Guarded([&] { return Load(*request); });
+    return GuardedReading(Load, *request);
 }
 
 int32_t fltSave(SaveRequest* request) {
@@ -165,7 +175,7 @@ int32_t fltSave(SaveRequest* request) {
 
 int32_t fltReadFileMetaDataItems(MetadataRequest* request) {
     if (!request || !request->fileName) return FLT_MISSING_DATA;
-    return Guarded([&] { return ReadItems(*request); });
+    return GuardedReading(ReadItems, *request);
 }
 
 int32_t fltFreeData(VectorPair* pair, int32_t flags) {

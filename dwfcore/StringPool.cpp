@@ -17,6 +17,18 @@ DWFStringPool& DWFStringPool::Instance() {
     return instance;
 }
 
+DWFStringPool::Session::Session() {
+    DWFStringPool& self = Instance();
+    DWFScopedLock lock(self.m_mutex);
+    ++self.m_sessions;
+}
+
+DWFStringPool::Session::~Session() {
+    DWFStringPool& self = Instance();
+    DWFScopedLock lock(self.m_mutex);
+    if (--self.m_sessions == 0) self.m_texts = HashSet<DWFString>();
+}
+
 const DWFString* DWFStringPool::insert(const DWFString& text) {
     if (text.empty()) return &DWFString::Empty();
     DWFScopedLock lock(m_mutex);

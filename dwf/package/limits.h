@@ -16,9 +16,10 @@ inline constexpr size_t kMaxCachedPageBytes = size_t(64) << 20;
 // figures are the memory that was measured for them.
 inline constexpr size_t kSectionCost = 2688;  // also a content library
 inline constexpr size_t kResourceCost = 2688;
+inline constexpr size_t kModelViewNodeCost = 2048;
 inline constexpr size_t kPropertyCost = 448;
 inline constexpr size_t kElementCost = 1024;  // any other
-inline constexpr size_t kLinkCost = 160;      // one id in a list of them, or a further attribute of a property
+inline constexpr size_t kLinkCost = 160;      // one id in a list of them, or an attribute that is kept with its name
 
 // How much of a resource is deciphered to test a password, and on how many resources it may fail before it is wrong.
 inline constexpr size_t kPasswordProbeBytes = 1024;

@@ -25,6 +25,7 @@ std::unique_ptr<Kind> as(std::unique_ptr<DWFContentPresentationNode> node) {
 
 void Reader::onStartElement(std::string_view name, const char** attributes) {
     budgetShare().spend(costOfElement(name, attributes));
+    m_sceneReader.noteDeclarations(attributes, depth(), depth() > kViewDepth && name == Element::ModelViewNode);
     if (depth() > kViewDepth) {
         startInsideView(name, attributes);
     } else if (depth() == kViewDepth) {
@@ -54,7 +55,8 @@ void Reader::startInsideView(std::string_view name, const char** attributes) {
         if (m_view && (m_flags & eProvideModelViewNodes))
             m_nodes.push_back({depth(), elementBuilder().buildContentPresentationModelViewNode(attributes)});
     } else if (!m_nodes.empty()) {
-        m_sceneReader.startElement(dynamic_cast<DWFModelScene*>(m_nodes.back().node.get()), name, attributes, depth());
+        auto* const scene = dynamic_cast<DWFContentPresentationModelViewNode*>(m_nodes.back().node.get());
+        m_sceneReader.startElement(scene, name, attributes, depth());
     }
 }
 

@@ -9,6 +9,12 @@ namespace DWFPackaging {
 
 using namespace DWFXML;
 
+namespace {
+
+constexpr const char16_t* kNoHandler = u"Failed to allocate handler";
+
+}  // namespace
+
 void DWFModelSceneChangeHandler::addUserAttribute(const DWFString& name, const DWFString& value,
                                                   const DWFString& prefix) {
     if (name.empty() || value.empty() || prefix.empty())
@@ -27,8 +33,8 @@ void DWFModelSceneChangeHandler::serializeXML(DWFXMLSerializer& serializer, unsi
 
 template <class Change>
 Change& DWFModelScene::handOut(const Change& model, std::source_location caller) {
-    Change* const change = new (std::nothrow) Change(model);
-    if (!change) throw DWFMemoryException(u"Failed to allocate handler", caller);
+    Change* const change = allocating(
+        kNoHandler, [&] { return new Change(model); }, caller);
     change->SetObserver(this);
     return *change;
 }
@@ -43,10 +49,10 @@ void DWFModelScene::record(const Change& model, std::source_location caller) {
 }
 
 void DWFModelScene::keep(DWFModelSceneChangeHandler& change) {
-    if (change.m_kept)
-        m_changes.push_back(change.copy());
-    else
-        m_changes.emplace_back(&change);
+    std::unique_ptr<DWFModelSceneChangeHandler> copy = change.m_kept ? change.copy() : nullptr;
+    if (change.m_kept && !copy) throw DWFMemoryException(kNoHandler);
+    allocating(kNoHandler, [&] { m_changes.emplace_back(); });
+    m_changes.back().reset(copy ? copy.release() : &change);
     m_changes.back()->m_kept = true;
     if (const auto* const instance = dynamic_cast<_W3DInstance*>(&change)) m_instanceOpen = instance->opens();
 }
@@ -72,7 +78,7 @@ void DWFModelScene::setCurrentInstance(const DWFInstance& instance) { setCurrent
 
 void DWFModelScene::setCurrentInstanceID(const DWFString& id) {
     if (id.empty()) return close();
-    openInstance(_W3DInstance(id));
+    openInstance(allocating(kNoHandler, [&] { return _W3DInstance(id); }));
 }
 
 void DWFModelScene::close() { closeInstance(); }

@@ -33,7 +33,7 @@ public:
 
     DWFModelSceneChangeHandler& operator=(const DWFModelSceneChangeHandler&) = delete;
 
-    // The same change without an observer and without user attributes.
+    // The same change without an observer and without user attributes. Null when memory runs out.
     virtual std::unique_ptr<DWFModelSceneChangeHandler> copy() const = 0;
     virtual bool isInstanceScoped() const = 0;
 
@@ -112,6 +112,7 @@ public:
 
 protected:
     // Appends the change and takes it over. Of one that a scene has kept before, it appends a copy.
+    // After a DWFMemoryException the change is still the caller's.
     void keep(DWFModelSceneChangeHandler& change);
     const std::vector<std::unique_ptr<DWFModelSceneChangeHandler>>& changes() const { return m_changes; }
 

@@ -2,15 +2,20 @@
 
 #include <algorithm>
 #include <cfloat>
+#include <set>
 
+#include "dwf/package/limits.h"
+#include "dwf/presentation/ModelViewNode.h"
 #include "dwf/presentation/SceneChanges.h"
 #include "dwf/presentation/SceneWords.h"
 #include "dwfcore/NumberText.h"
+#include "dwfcore/limits.h"
 
 namespace DWFPackaging {
 
 using namespace DWFXML;
 using namespace DWFXML::Scene;
+using DWFCore::limits::kKeptTextCost;
 
 namespace {
 
@@ -21,7 +26,8 @@ std::string_view textOf(const Attributes& attributes, std::string_view name) {
 }
 
 // Never infinite, which could not be written in a way that reads back.
-float parseFloat(std::string_view text) { return float(std::clamp<double>(parseDouble(text), -FLT_MAX, FLT_MAX)); }
+float narrowed(double number) { return float(std::clamp<double>(number, -FLT_MAX, FLT_MAX)); }
+float parseFloat(std::string_view text) { return narrowed(parseDouble(text)); }
 
 template <size_t N>
 std::array<float, N> numbersOf(const Attributes& attributes, const char* const (&names)[N]) {
@@ -47,9 +53,11 @@ void readCamera(DWFModelScene& scene, const Attributes& attributes) {
                     textOf(attributes, Attribute::smoothTransition) == "true");
 }
 
-void readMatrix(TK_Matrix& change, std::string_view elements) {
-    const std::vector<std::string_view> words = splitAtSpaces(elements);
-    for (size_t i = 0; i < std::min(words.size(), change.matrix.size()); ++i) change.matrix[i] = parseFloat(words[i]);
+void readMatrix(TK_Matrix& change, const Attributes& attributes) {
+    std::array<double, 16> numbers;
+    std::ranges::copy(change.matrix, numbers.begin());
+    attributes.read(Attribute::elements, numbers);
+    std::ranges::transform(numbers, change.matrix.begin(), narrowed);
 }
 
 void readColor(TK_Color& color, const Attributes& attributes) {
@@ -69,23 +77,46 @@ void readChannel(TK_Color& color, const Attributes& attributes) {
     if (const char* const name = attributes.find(Attribute::name)) color.SetChannelName(*which, name);
 }
 
-void readUserAttributes(DWFModelSceneChangeHandler& change, const Attributes& attributes) {
-    attributes.forEach([&](std::string_view name, std::string_view value) {
-        const size_t colon = name.find(':');
-        if (colon == name.npos) return;
-        change.addUserAttribute(DWFString(name.substr(colon + 1)), DWFString(value),
-                                DWFString(name.substr(0, colon + 1)));
-    });
-}
-
 }  // namespace
 
-ModelSceneReader::ModelSceneReader() = default;
+ModelSceneReader::ModelSceneReader(BudgetShare& budget) : m_budget(budget) {}
 ModelSceneReader::~ModelSceneReader() = default;
 
 void ModelSceneReader::reset() {
     m_change.reset();
     m_unnamedInstanceDepth.reset();
+    m_declared.clear();
+    m_prefixes.clear();
+}
+
+void ModelSceneReader::noteDeclarations(const char** list, unsigned depth, bool ofModelViewNode) {
+    constexpr std::string_view kDeclaration = Prefix::xmlns;
+    for (const auto [name, xmlns] : XMLAttributes(list)) {
+        if (!name.starts_with(kDeclaration)) continue;
+        Declarations& declarations = m_prefixes[std::string(name.substr(kDeclaration.size()))];
+        declarations.push_back({xmlns, depth, ofModelViewNode});
+        m_declared.push_back(&declarations);
+    }
+}
+
+// A declaration that would not be written again goes along with the attributes that need it.
+void ModelSceneReader::readUserAttributes(const Attributes& attributes, unsigned depth) {
+    auto& change = dynamic_cast<DWFModelSceneChangeHandler&>(*m_change);
+    std::set<std::string_view> prefixes;
+    attributes.forEach([&](std::string_view name, std::string_view value) {
+        const size_t colon = name.find(':');
+        if (colon == name.npos) return;
+        change.addUserAttribute(name.substr(colon + 1), value, name.substr(0, colon + 1));
+        prefixes.insert(name.substr(0, colon));
+    });
+    for (const std::string_view prefix : prefixes) {
+        const auto found = m_prefixes.find(prefix);
+        if (found == m_prefixes.end() || found->second.empty()) continue;
+        const Declaration& declaration = found->second.back();
+        if (declaration.ofModelViewNode || declaration.depth == depth || declaration.xmlns.empty()) continue;
+        m_budget.spend(limits::kLinkCost + (prefix.size() + declaration.xmlns.size()) * kKeptTextCost);
+        change.addUserAttribute(prefix, declaration.xmlns, Prefix::xmlns);
+    }
 }
 
 template <class Handler>
@@ -95,11 +126,13 @@ Handler& ModelSceneReader::begin(Handler& change, unsigned depth) {
     return change;
 }
 
-void ModelSceneReader::startElement(DWFModelScene* scene, std::string_view name, const char** list, unsigned depth) {
+void ModelSceneReader::startElement(DWFContentPresentationModelViewNode* scene, std::string_view name,
+                                    const char** list, unsigned depth) {
     const Attributes attributes(list);
-    if (m_change && name == Element::UserAttributes)
-        return readUserAttributes(dynamic_cast<DWFModelSceneChangeHandler&>(*m_change), attributes);
+    if (m_change && name == Element::UserAttributes) return readUserAttributes(attributes, depth);
     if (!scene) return;
+    // Any change may open the current instance again, whose id is then written again.
+    m_budget.spend(scene->currentInstanceID().chars() * kKeptTextCost);
 
     if (name == Element::InstanceAttributes) {
         const DWFString id(textOf(attributes, Attribute::id));
@@ -127,11 +160,10 @@ void ModelSceneReader::startInstanceChange(DWFModelScene& scene, std::string_vie
     } else if (name == Element::Channel) {
         if (auto* const color = dynamic_cast<TK_Color*>(m_change.get())) readChannel(*color, attributes);
     } else if (name == Element::ModellingMatrix || name == Element::TextureMatrix) {
-        const char* const elements = attributes.find(Attribute::elements);
-        if (!elements) return;
+        if (!attributes.find(Attribute::elements)) return;
         const bool modelling = name == Element::ModellingMatrix;
         readMatrix(begin(modelling ? scene.getModellingMatrixHandler() : scene.getTextureMatrixHandler(), depth),
-                   elements);
+                   attributes);
     } else if (name == Element::Visibility) {
         const char* const mask = attributes.find(Attribute::mask);
         const char* const value = attributes.find(Attribute::value);
@@ -160,6 +192,8 @@ void ModelSceneReader::readPlane(const Attributes& attributes) {
 }
 
 void ModelSceneReader::endElement(unsigned depth) {
+    for (; !m_declared.empty() && m_declared.back()->back().depth == depth; m_declared.pop_back())
+        m_declared.back()->pop_back();
     if (m_unnamedInstanceDepth == depth) m_unnamedInstanceDepth.reset();
     if (!m_change || m_changeDepth != depth) return;
     m_change->NotifyObserver(nullptr);

@@ -61,6 +61,10 @@ void ModelViewNode::_preProcessHandler(const DWFModelSceneChangeHandler& change)
     }
 }
 
+const DWFString& ModelViewNode::currentInstanceID() const {
+    return m_currentInstance ? m_currentInstance->id() : DWFString::Empty();
+}
+
 void ModelViewNode::close() {
     DWFModelScene::close();
     m_currentInstance = nullptr;
@@ -100,11 +104,11 @@ void ModelViewNode::parseAttributeList(const char** list) {
     if (int32_t flags = 0; attributes.read(Attribute::resetFlags, flags)) setResetFlags(flags);
     attributes.forEach([&](std::string_view name, std::string_view xmlns) {
         constexpr std::string_view kDeclaration = Prefix::xmlns;
-        if (!name.starts_with(kDeclaration)) return;
+        if (!name.starts_with(kDeclaration) || xmlns.empty()) return;
         try {
             addNamespace(DWFString(name.substr(kDeclaration.size())), DWFString(xmlns));
         } catch (const DWFInvalidArgumentException&) {
-            // Empty or reserved: the view is of use without it.
+            // A reserved prefix, or none: the view is of use without it.
         } catch (const DWFUnexpectedException&) {
             // Declared before.
         }

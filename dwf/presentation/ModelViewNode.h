@@ -18,6 +18,9 @@ public:
     virtual int32_t getResetFlags() const { return m_resetFlags; }
     virtual void setResetFlags(int32_t flags) { m_resetFlags = flags; }
 
+    // Empty when there is none.
+    const DWFString& currentInstanceID() const;
+
     // Replays the changes into `target`, between its open() and close(). Handlers that its `notify` receives stay ours.
     virtual void getModelSceneChanges(DWFModelScene& target);
     // Appends copies of the source's changes, and adds its reset flags. The source may be this node.

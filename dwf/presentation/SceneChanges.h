@@ -18,7 +18,11 @@ template <class Self, ChangeScope kScope, class Base = DWFModelSceneChangeHandle
 class SceneChange : public Base {
 public:
     std::unique_ptr<DWFModelSceneChangeHandler> copy() const final {
-        return std::make_unique<Self>(static_cast<const Self&>(*this));
+        try {
+            return std::make_unique<Self>(static_cast<const Self&>(*this));
+        } catch (const std::bad_alloc&) {
+            return nullptr;
+        }
     }
     bool isInstanceScoped() const final { return kScope == ChangeScope::eInstance; }
 };

@@ -119,6 +119,41 @@ TEST(Budget, DropsPresentationsBeforeTheSheets) {
     }
 }
 
+TEST(Budget, PaysForAllThatAModelViewKeepsOrWritesAgain) {
+    const auto numbered = [](const std::string& before, int count) {
+        std::string attributes;
+        while (count-- > 0) attributes += " " + before + std::to_string(count) + "='v'";
+        return attributes;
+    };
+    const auto instance = [](const std::string& id, const std::string& changes) {
+        return "<ModelViewNode><InstanceAttributes id='" + id + "'>" + changes +
+               "</InstanceAttributes></ModelViewNode>";
+    };
+    const std::pair<std::function<std::string(int)>, int> cases[] = {
+        {[](int n) { return times(n, "<ModelViewNode/>"); }, 120},
+        {[&](int n) { return "<ModelViewNode" + numbered("xmlns:p", n) + "/>"; }, 1500},
+        {[&](int n) { return instance("i", "<Color><UserAttributes" + numbered("p:a", n) + "/></Color>"); }, 1500},
+        {[&](int n) { return instance(times(n, "i"), times(20, "<DisplayMode mode='Edges'/><InstanceVisibility/>")); },
+         2000},
+        {[&](int n) {
+             return "<Node xmlns:p='" + times(n, "u") + "'>" +
+                    instance("i", times(20, "<Color><UserAttributes p:a='v'/></Color>")) + "</Node>";
+         },
+         2000},
+    };
+    for (const auto& [nodes, tooMany] : cases) {
+        for (const int count : {tooMany / 10, tooMany}) {
+            PoorPackage package(
+                entriesWith("tour", presentationsDocument("<Presentation><Views><View><Nodes>" + nodes(count) +
+                                                          "</Nodes></View></Views></Presentation>")));
+            package.leave(package.budget->total() / 2 + kLittle);
+            EXPECT_EQ(package.reader.getManifest()->getContentPresentations()->presentationCount() == 0,
+                      count == tooMany)
+                << nodes(1);
+        }
+    }
+}
+
 TEST(Budget, PaysForTheMarkupThatIsCopiedOutOfAPage) {
     const std::string canvas = "<Canvas Name='" + std::string(DWFXXML::kInternalIDPrefix) + "1'>";
     const auto extract = [](const std::string& page, int64_t left) {

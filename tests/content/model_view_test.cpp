@@ -224,6 +224,26 @@ TEST(ModelViews, MakeSenseOfOddScenes) {
               R"(<ModelViewNode xmlns:a="urn:first" id="m"><ModelScene/></ModelViewNode>)");
 }
 
+TEST(ModelViews, WriteUserAttributesWithTheNamespacesThatTheyHad) {
+    const auto marked = [](const std::string& declarations, const std::string& attributes) {
+        return "<Visibility" + declarations + R"( mask="1" value="0"><UserAttributes )" + attributes +
+               "/></Visibility>";
+    };
+    const std::string all = R"(above:x="1" above:y="2" node:x="3" parent:x="4")";
+    const std::string own = R"(xmlns:above="urn:own" above:x="1")";
+    DWFContentPresentationDocument document;
+    parse(
+        document,
+        presentationsDocument(
+            R"(<Presentation xmlns:above="urn:above" xmlns:node="urn:hidden"><Views xmlns:unused="urn:u"><View><Nodes>)"
+            R"(<ModelViewNode xmlns:parent="urn:parent"><ModelViewNode xmlns:node="urn:node" id="m">)" +
+            under("A", marked(R"( xmlns:node="urn:inner")", R"(node:x="1")") + marked("", own) + marked("", all)) +
+            "</ModelViewNode></ModelViewNode></Nodes></View></Views></Presentation>"));
+    EXPECT_EQ(changesOf(dynamic_cast<ViewNode&>(*document.findNode(u"m"))),
+              under("A", marked("", R"(node:x="1" xmlns:node="urn:inner")") + marked("", own) +
+                             marked("", all + R"( xmlns:above="urn:above")")));
+}
+
 TEST(ModelViews, RefuseHostileScenesAndReadTheNext) {
     const std::pair<std::string, const char*> cases[] = {
         {"<Color/>", kNoInstance},

@@ -86,7 +86,7 @@ void sweep(Shortage shortage, const std::function<void()>& work, const std::func
     unsetenv("TMP");
     setenv("TMPDIR", temporaries.path().c_str(), 1);
 
-    work();  // fills what lasts for the process: fonts, the string pool
+    work();  // fills what lasts for the process: fonts, the paging records
     const int descriptors = openDescriptors();
     const auto faultOf = [&](size_t n, bool& failed) -> std::string {
         Run run = runFailing(n, shortage, work);

@@ -22,6 +22,7 @@ const struct Sample {
     {"ClassicWithBlocks", "fuzz/seeds/read/binary-55.w2d"},
     {"OldCompression", "fuzz/seeds/read/binary-36-compressed.w2d"},
     {.name = "RedirectedPackage", .path = "fuzz/seeds/read/package.dwf", .redirected = true},
+    {"ModelViews", "fuzz/seeds/read/model-views.dwf"},
     {.name = "DWFx", .path = "fuzz/seeds/read/package.dwfx", .draws = false},
 };
 
@@ -155,6 +156,24 @@ auto everyShortageOn(bool onlyDrawings) {
 
 INSTANTIATE_TEST_SUITE_P(OutOfMemory, Exports, everyShortageOn(false), nameOf);
 INSTANTIATE_TEST_SUITE_P(OutOfMemory, DrawingExports, everyShortageOn(true), nameOf);
+
+TEST_F(Filter, KeepsNoTextsOfFormerFiles) {
+    MetadataRequest request{fileName.c_str(), nullptr, nullptr};
+    loadRequest.mode = FLT_LOAD_INTO_FILTER;  // a vector of the host's would keep what is loaded
+    const std::function<void()> calls[] = {[&] { fltInfo(&infoRequest); }, [&] { fltLoad(&loadRequest); },
+                                           [&] { fltReadFileMetaDataItems(&request); }};
+    int texts = 0;
+    const auto blocksKeptOfANewFile = [&](const std::function<void()>& call) {
+        std::string manifest = "<Manifest><Properties>";
+        for (int i = 0; i < 50; ++i) manifest += "<Property name='" + std::to_string(++texts) + "'/>";
+        setFile("(DWF V06.00)" + zip({{"manifest.xml", manifest + "</Properties></Manifest>"}}));
+        return runFailing(SIZE_MAX, Shortage::eOnce, call).blocksKept;
+    };
+    for (const auto& call : calls) {
+        blocksKeptOfANewFile(call);
+        EXPECT_EQ(blocksKeptOfANewFile(call), 0u);
+    }
+}
 
 // A broken descriptor is passed over. One that there was no memory for is not broken.
 TEST_F(Filter, APageNeverLosesItsScaleForLackOfMemory) {

@@ -2,6 +2,8 @@
 
 #include "tests/content/library.h"
 #include "dwf/duzizu/w2d_class_factory.h"
+#include "dwf/presentation/ModelViewNode.h"
+#include "dwf/presentation/SceneChanges.h"
 #include "dwfcore/OutputBufferDescriptor.h"
 #include "tests/content/presentations.h"
 #include "tests/memory/allocator.h"
@@ -44,6 +46,30 @@ TEST(OutOfMemory, IsADWFMemoryException) {
         });
         ASSERT_TRUE(thrown) << message;
         EXPECT_EQ(failureOf([&] { std::rethrow_exception(thrown); }), std::string("DWFMemoryException: ") + message);
+    }
+}
+
+TEST(OutOfMemory, LeavesAChangeWithItsCallerOrItsScene) {
+    const DWFString id(u"an id of some length");
+    for (const Shortage shortage : {Shortage::eOnce, Shortage::eForGood}) {
+        const char* fault = "";
+        const auto record = [&] {
+            fault = "";
+            DWFContentPresentationModelViewNode node, other;
+            try {
+                node.setCurrentInstanceID(id);
+                node.setDisplayMode(DWFModelScene::eEdges);
+                std::unique_ptr<TK_Color> color(&node.getColorHandler());
+                color->NotifyObserver(nullptr);
+                (void)color.release();
+                other.insertSceneChanges(node);
+                node.getModelSceneChanges(other);
+            } catch (const DWFMemoryException&) {
+            } catch (const std::bad_alloc&) {
+                fault = "std::bad_alloc";
+            }
+        };
+        sweep(shortage, record, [&](bool) { return fault; });
     }
 }
 

@@ -16,13 +16,18 @@ using DWFCore::limits::kKeptTextCost;
 uint64_t costOfObject(std::string_view name) {
     if (name == Element::Property) return limits::kPropertyCost;
     if (name == Element::Section || name == Element::Content) return limits::kSectionCost;
+    if (name == Element::ModelViewNode) return limits::kModelViewNodeCost;
     return name.ends_with(Element::Resource) ? limits::kResourceCost : limits::kElementCost;
 }
 
-// A property keeps all other attributes too, with their names.
 bool isPropertyField(std::string_view attribute) {
     return attribute == Attribute::name || attribute == Attribute::value || attribute == Attribute::category ||
            attribute == Attribute::type || attribute == Attribute::units;
+}
+
+bool isKeptWithName(std::string_view element, std::string_view attribute) {
+    if (element == Element::Property) return !isPropertyField(attribute);
+    return element == Element::UserAttributes || attribute.starts_with(Prefix::xmlns);
 }
 
 bool listsIds(std::string_view attribute) {
@@ -38,7 +43,7 @@ uint64_t costOfElement(std::string_view name, const char* const* attributes) {
     for (const auto attribute : DWFCore::XMLAttributes(attributes)) {
         const std::string_view value = attribute.value;
         cost += value.size() * kKeptTextCost;
-        if (name == Element::Property && !isPropertyField(attribute.name))
+        if (isKeptWithName(name, attribute.name))
             cost += limits::kLinkCost + attribute.name.size() * kKeptTextCost;
         else if (listsIds(attribute.name))
             cost += (std::ranges::count(value, ' ') + 1) * limits::kLinkCost;
