@@ -4,8 +4,11 @@
 #include <gtest/gtest.h>
 
 #include <bit>
+#include <cstring>
 #include <string>
 
+#include "dwf/w3dtk/limits.h"
+#include "dwf/w3dtk/mesh/edgebreaker/connectivity.h"
 #include "dwf/w3dtk/mesh/edgebreaker/edgebreaker.h"
 #include "tests/mesh/shapes.h"
 
@@ -220,6 +223,24 @@ TEST(EdgebreakerDecoder, RefusesWhatIsSenseless) {
         {"33 bits", {1, "E", 3, {0x80, 11, 11, 33}, {}, 0, bits(repeated("01", 9))}},
     };
     for (const auto& [what, parts] : cases) EXPECT_FALSE(edgebreaker_decompress(parts.bytes(), plain_box)) << what;
+}
+
+TEST(EdgebreakerDecoder, SevenMillionTrianglesWithNormalsFitWhatAnOpcodeMayTake) {
+    constexpr int triangles = 7'000'000;
+    Bytes workspace = Parts{2, "", triangles / 2, {}, {}, 3, {}, 3}.bytes();
+    std::memcpy(&workspace[4], &triangles, sizeof triangles);
+    EXPECT_LT(show_edgebreaker_decompress_size(workspace), limits::opcode_bytes);
+}
+
+// A reader judges the memory by the header, so these must fail before they are unpacked, not after.
+TEST(EdgebreakerDecoder, NoMoreResidualsOrVerticesAreMadeThanTheHeaderClaims) {
+    for (const int predicted : {0, 1}) {
+        const Words stream = bits("01" + wide({3, predicted}) + repeated(wide({0}), 9) + "01 01 01");
+        EXPECT_EQ(edgebreaker::read_workspace(Parts{2, "E", 3, {}, stream, 3}.bytes()).has_value(), predicted == 0);
+    }
+    const edgebreaker::Workspace workspace = edgebreaker::read_workspace(hole_and_merge.bytes()).value();
+    EXPECT_TRUE(decode_ops(workspace, 9));
+    EXPECT_FALSE(decode_ops(workspace, 8));
 }
 
 TEST(EdgebreakerDecoder, NestedSplitsAreCheapButEndlessMergingIsRefused) {

@@ -22,7 +22,12 @@ TEST(LodHeap, GivesTheGreatestKeyThroughChangesAndRemovals) {
     std::map<int32_t, double> keys;
     for (int step = 0; step < 3000; ++step) {
         const int32_t item = int32_t(random() % 300);
-        if (random() % 4) {
+        if (step % 5 == 4 && !keys.empty()) {
+            const int32_t top = heap.extract().value();
+            ASSERT_EQ(keys.at(top),
+                      std::ranges::max_element(keys, {}, [](const auto& entry) { return entry.second; })->second);
+            keys.erase(top);
+        } else if (random() % 4) {
             heap.set(item, keys[item] = double(random() % 1000));
         } else {
             heap.remove(item);

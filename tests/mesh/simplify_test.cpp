@@ -118,6 +118,16 @@ TEST(EdgeCollapse, EdgesAtABusyVertexComeLast) {
     }
 }
 
+TEST(EdgeCollapse, PointsThatAreNoNumbersDoNotPileUpOnOneVertex) {
+    const shapes::Shape sheet = shapes::sheet(40, 40);
+    const lod_result level = simplify_by_edge_collapse(std::vector(sheet.points.size(), NAN), sheet.faces, 0.25f)[0];
+    std::vector<int> uses(level.point_count);
+    FaceList(level.faces, level.point_count).for_each_run([&](const w3d::Run& run) {
+        for (const int32_t index : run.indices) ++uses[index];
+    });
+    EXPECT_LE(std::ranges::max(uses), 2 * collapse_options{}.max_valence);
+}
+
 TEST(EdgeCollapse, ThePenaltyKeepsFacesCompact) {
     const auto worst_face = [](float meshing_penalty) {
         const Shape sheet = shapes::sheet(20, 20);

@@ -187,6 +187,24 @@ TEST(Shell, WhatTheEdgebreakerCannotTakeGoesOutSimply) {
     EXPECT_FALSE(takes([](TK_Shell& shell) { shell.SetEdgeWeights(); }));
 }
 
+TEST(Shell, PolygonsAreCompressedOnlyWhereFansKeepTheirShape) {
+    const std::pair<std::vector<float>, bool> outlines[] = {
+        {{0, 0, 0.1f, 0.3f, 0.3f, 0.9f, -1, 1}, true},  // convex, with a corner on a side
+        {{1, 1, 2, 0, 1, 3, 0, 0}, true},               // an arrowhead, from its notch
+        {{0, 0, 1, 1, 2, 0, 1, 3}, false},              // and from a barb
+    };
+    for (const auto& [outline, compressed] : outlines) {
+        shapes::Shape shape = shapes::sphere(6, 8);
+        shape.faces.push_back(4);
+        for (size_t i = 0; i < 8; i += 2) shape.faces.push_back(shape.add_point(outline[i], outline[i + 1], 5));
+        TK_Shell shell = numbered(shape);
+        shell.suboptions = TK_Shell::Edgebreaker;
+        const TK_Shell got = read_shell(written(shell));
+        EXPECT_EQ(bool(got.suboptions & TK_Shell::Edgebreaker), compressed);
+        EXPECT_EQ(got.faces == shell.faces, !compressed);
+    }
+}
+
 TEST(Shell, AnOldTargetGetsTheBoxOfItsPoints) {
     TK_Shell shell = numbered(shapes::sphere(6, 8));
     shell.suboptions = TK_Shell::Edgebreaker | TK_Shell::Quantized_Points;

@@ -22,59 +22,59 @@ class BitPacker {
 public:
     // Appends the low bits of a value.
     void put(uint32_t value, int bits) {
-        pending_ = pending_ << bits | (value & all_ones(bits));
-        pending_bits_ += bits;
-        if (pending_bits_ < 32) return;
-        pending_bits_ -= 32;
-        const uint32_t word = uint32_t(pending_ >> pending_bits_);
-        for (int shift = 0; shift < 32; shift += 8) bytes_.push_back(uint8_t(word >> shift));
+        m_pending = m_pending << bits | (value & all_ones(bits));
+        m_pending_bits += bits;
+        if (m_pending_bits < 32) return;
+        m_pending_bits -= 32;
+        const uint32_t word = uint32_t(m_pending >> m_pending_bits);
+        for (int shift = 0; shift < 32; shift += 8) m_bytes.push_back(uint8_t(word >> shift));
     }
 
     // All words begun, the last one filled up with zeros. Leaves the packer empty.
     std::vector<uint8_t> finish() {
-        if (pending_bits_ > 0) put(0, 32 - pending_bits_);
-        return std::exchange(bytes_, {});
+        if (m_pending_bits > 0) put(0, 32 - m_pending_bits);
+        return std::exchange(m_bytes, {});
     }
 
 private:
-    std::vector<uint8_t> bytes_;
-    uint64_t pending_ = 0;
-    int pending_bits_ = 0;
+    std::vector<uint8_t> m_bytes;
+    uint64_t m_pending = 0;
+    int m_pending_bits = 0;
 };
 
 // Reads the whole words of `bytes`, which must outlive it. Beyond them it gives zeros, and ok() turns false.
 class BitUnpacker {
 public:
-    explicit BitUnpacker(std::span<const uint8_t> bytes) : rest_(bytes) {}
+    explicit BitUnpacker(std::span<const uint8_t> bytes) : m_rest(bytes) {}
 
     uint32_t get(int bits) {
-        if (pending_bits_ < bits) {
-            pending_ = pending_ << 32 | next_word();
-            pending_bits_ += 32;
+        if (m_pending_bits < bits) {
+            m_pending = m_pending << 32 | next_word();
+            m_pending_bits += 32;
         }
-        pending_bits_ -= bits;
-        return uint32_t(pending_ >> pending_bits_) & all_ones(bits);
+        m_pending_bits -= bits;
+        return uint32_t(m_pending >> m_pending_bits) & all_ones(bits);
     }
 
-    size_t bits_left() const { return rest_.size() / 4 * 32 + pending_bits_; }
-    bool ok() const { return ok_; }
+    size_t bits_left() const { return m_rest.size() / 4 * 32 + m_pending_bits; }
+    bool ok() const { return m_ok; }
 
 private:
     uint32_t next_word() {
         uint32_t word = 0;
-        if (rest_.size() < sizeof word) {
-            ok_ = false;
+        if (m_rest.size() < sizeof word) {
+            m_ok = false;
             return 0;
         }
-        std::memcpy(&word, rest_.data(), sizeof word);
-        rest_ = rest_.subspan(sizeof word);
+        std::memcpy(&word, m_rest.data(), sizeof word);
+        m_rest = m_rest.subspan(sizeof word);
         return word;
     }
 
-    std::span<const uint8_t> rest_;
-    uint64_t pending_ = 0;
-    int pending_bits_ = 0;
-    bool ok_ = true;
+    std::span<const uint8_t> m_rest;
+    uint64_t m_pending = 0;
+    int m_pending_bits = 0;
+    bool m_ok = true;
 };
 
 }  // namespace w3d

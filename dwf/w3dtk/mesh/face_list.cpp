@@ -6,14 +6,14 @@
 namespace w3d {
 
 std::optional<Run> FaceList::next_unchecked(Cursor& cursor) const {
-    if (cursor.word == words_.size()) return std::nullopt;
-    const int64_t count = words_[cursor.word];
+    if (cursor.word == m_words.size()) return std::nullopt;
+    const int64_t count = m_words[cursor.word];
     const size_t length = size_t(std::abs(count));
-    if (length >= words_.size() - cursor.word) return std::nullopt;
+    if (length >= m_words.size() - cursor.word) return std::nullopt;
 
-    Run run{words_.subspan(cursor.word + 1, length), count < 0, cursor.faces};
+    Run run{m_words.subspan(cursor.word + 1, length), count < 0, cursor.faces};
     cursor.word += 1 + length;
-    if (form_ == FaceForm::strips)
+    if (m_form == FaceForm::strips)
         cursor.faces += std::max<size_t>(length, 2) - 2;
     else if (count > 0)
         ++cursor.faces;
@@ -25,7 +25,7 @@ std::optional<Run> FaceList::next_unchecked(Cursor& cursor) const {
 std::optional<Run> FaceList::next(Cursor& cursor) const {
     while (const std::optional<Run> run = next_unchecked(cursor)) {
         const bool usable = !run->indices.empty() && names_points(run->indices);
-        const bool hole = form_ == FaceForm::polygons && run->negative;
+        const bool hole = m_form == FaceForm::polygons && run->negative;
         if (!hole) cursor.in_face = usable;
         if (usable && cursor.in_face) return run;
     }
@@ -33,7 +33,7 @@ std::optional<Run> FaceList::next(Cursor& cursor) const {
 }
 
 bool FaceList::names_points(Loop indices) const {
-    return std::ranges::all_of(indices, [this](int32_t index) { return index >= 0 && size_t(index) < point_count_; });
+    return std::ranges::all_of(indices, [this](int32_t index) { return index >= 0 && size_t(index) < m_point_count; });
 }
 
 Triangle FaceList::strip_triangle(const Run& run, size_t number) {
@@ -53,7 +53,7 @@ bool FaceList::is_sound() const {
     Cursor cursor;
     while (const std::optional<Run> run = next_unchecked(cursor))
         if (!names_points(run->indices)) return false;
-    return cursor.word == words_.size();
+    return cursor.word == m_words.size();
 }
 
 bool FaceList::has_negative_runs() const {
@@ -71,7 +71,7 @@ std::vector<int32_t> FaceList::edges() const {
     for_each_run([&](const Run& run) {
         const Loop at = run.indices;
         for (size_t i = 1; i < at.size(); ++i) add(at[i - 1], at[i]);
-        if (form_ == FaceForm::polygons)
+        if (m_form == FaceForm::polygons)
             add(at.back(), at.front());
         else
             for (size_t i = 2; i < at.size(); ++i) add(at[run.negative ? 0 : i - 2], at[i]);

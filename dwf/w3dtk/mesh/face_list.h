@@ -37,7 +37,7 @@ struct Run {
 class FaceList {
 public:
     FaceList(std::span<const int32_t> words, size_t point_count, FaceForm form = FaceForm::polygons)
-        : words_(words), point_count_(point_count), form_(form) {}
+        : m_words(words), m_point_count(point_count), m_form(form) {}
 
     // Polygons, or triangles of strips and fans. Those with a bad index count, since face attributes number them too.
     size_t face_count() const;
@@ -65,7 +65,7 @@ public:
             loops.clear();
         };
         for_each_run([&](const Run& run) {
-            if (form_ == FaceForm::polygons) {
+            if (m_form == FaceForm::polygons) {
                 if (!run.negative) finish_face();
                 loops.push_back(run.indices);
                 return;
@@ -95,9 +95,9 @@ private:
     bool names_points(Loop indices) const;
     static Triangle strip_triangle(const Run& run, size_t number);
 
-    std::span<const int32_t> words_;
-    size_t point_count_;
-    FaceForm form_;
+    std::span<const int32_t> m_words;
+    size_t m_point_count;
+    FaceForm m_form;
 };
 
 // Appends a face or a hole to `words` after some of its points were merged: index i becomes new_index[i], and corners

@@ -29,10 +29,10 @@ void for_each_selected(std::span<const float> values, size_t dims, Selection sel
 
 }  // namespace
 
-Quantizer::Quantizer(float min, float max, int bits, Step step) : min_(min), max_(max), greatest_(all_ones(bits)) {
+Quantizer::Quantizer(float min, float max, int bits, Step step) : m_min(min), m_max(max), m_greatest(all_ones(bits)) {
     const double range = double(max) - min;
-    scale_ = min == max ? 0 : float(greatest_ / range);
-    step_ = float(step == Step::divided ? range / greatest_ : range * float(1.0 / greatest_));
+    m_scale = min == max ? 0 : float(m_greatest / range);
+    m_step = float(step == Step::divided ? range / m_greatest : range * float(1.0 / m_greatest));
 }
 
 std::vector<float> bounding_box(std::span<const float> values, size_t dims, Selection selection) {

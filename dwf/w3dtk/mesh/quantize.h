@@ -23,23 +23,23 @@ public:
     // REQUIRES: bits in 1..32.
     Quantizer(float min, float max, int bits, Step step = Step::times_reciprocal);
 
-    uint32_t greatest_code() const { return greatest_; }
+    uint32_t greatest_code() const { return m_greatest; }
 
     // The nearest code. Values outside the range get that of its nearer end, and NaN gets 0.
     uint32_t code(float value) const {
         // The scale has only 24 bits, so with wide codes the product may miss the greatest either way.
-        if (value >= max_ && scale_ > 0) return greatest_;
-        const double scaled = (double(value) - min_) * scale_ + 0.5;
-        return scaled >= greatest_ ? greatest_ : scaled > 0 ? uint32_t(scaled) : 0;
+        if (value >= m_max && m_scale > 0) return m_greatest;
+        const double scaled = (double(value) - m_min) * m_scale + 0.5;
+        return scaled >= m_greatest ? m_greatest : scaled > 0 ? uint32_t(scaled) : 0;
     }
 
     // Codes outside the range give values outside it.
-    float value(int64_t code) const { return code == greatest_ ? max_ : float(double(code) * step_ + min_); }
+    float value(int64_t code) const { return code == m_greatest ? m_max : float(double(code) * m_step + m_min); }
 
 private:
-    float min_, max_;
-    uint32_t greatest_;
-    float scale_, step_;
+    float m_min, m_max;
+    uint32_t m_greatest;
+    float m_scale, m_step;
 };
 
 // The items that take part: those whose word has the bit, or all if there are no words.

@@ -2,6 +2,7 @@
 
 #include <utility>
 
+#include "dwf/w3dtk/mesh/simplify/triangulate.h"
 #include "dwf/w3dtk/shapes/narrow_numbers.h"
 #include "dwfcore/Exception.h"
 
@@ -17,6 +18,15 @@ constexpr int wide_normals_version = 1000;
 constexpr int most_narrow_normal_bits = 48;
 constexpr size_t least_advanced_words = 150;
 constexpr const char* bad_point_count = "bad Shell Point count";
+
+// The edgebreaker makes a fan of each polygon, which would give some concave ones another shape.
+bool fans_keep_shape(const TK_Shell& shell) {
+    bool keep = true;
+    if (shell.face_form() == FaceForm::polygons)
+        shell.face_list().for_each_run(
+            [&](const Run& run) { keep = keep && is_tiled_by_fan(shell.points, run.indices); });
+    return keep;
+}
 
 // For each of `count` new numbers, an old one that was given it.
 std::vector<int32_t> inverted(std::span<const int32_t> new_numbers, size_t count) {
@@ -204,7 +214,7 @@ void TK_Shell::compress_advanced(const BStreamFileToolkit& toolkit) {
     const w3d::Options& wanted = toolkit.options;
     const bool quantized = m_plan.options.first & Quantized_Points;
     const bool recent = wanted.target_version >= exact_advanced_version;
-    if (!(quantized || recent) || faces.size() < least_advanced_words) return;
+    if (!(quantized || recent) || faces.size() < least_advanced_words || !fans_keep_shape(*this)) return;
     // Faces and edges come back in another order, which nobody is told.
     if (has_arrays(Element::face) || has_arrays(Element::edge) || !arrays_fit(Element::vertex, point_count())) return;
 

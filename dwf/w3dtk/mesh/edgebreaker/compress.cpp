@@ -140,7 +140,7 @@ std::optional<CompressedShell> edgebreaker_compress(size_t point_count, std::spa
     if (surface->keeps_strips() && workspace->form == Form::combined)
         workspace->strips = locate_strips(*surface, traversal->gates);
 
-    std::optional<Connectivity> decoded = decode_ops(*workspace);
+    std::optional<Connectivity> decoded = decode_ops(*workspace, surface->vertex_count());
     if (!decoded) return std::nullopt;
     std::vector<int32_t> map =
         map_vertices(sources_of(*decoded, *surface, traversal->gates), point_count, workspace->extras);

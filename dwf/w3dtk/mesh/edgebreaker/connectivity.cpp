@@ -23,18 +23,20 @@ std::optional<T> remove_at(std::vector<T>& stack, int32_t depth) {
 class OpDecoder {
 public:
     explicit OpDecoder(const Workspace& workspace)
-        : ops_(workspace.ops),
-          extras_(workspace.extras),
-          combined_(workspace.form == Form::combined),
-          steps_left_(limits::edgebreaker_steps_per_op * std::ssize(ops_)) {}
+        : m_ops(workspace.ops),
+          m_extras(workspace.extras),
+          m_combined(workspace.form == Form::combined),
+          m_steps_left(limits::edgebreaker_steps_per_op * std::ssize(m_ops)) {}
 
-    std::optional<Connectivity> decode() && {
-        result_.corners.reserve(ops_.size());
-        while (at_.op < ops_.size()) {
-            const std::optional<int32_t> length = measure_piece();
-            if (!length || !decode_piece(*length)) return std::nullopt;
+    std::optional<Connectivity> decode(size_t most_vertices) && {
+        m_result.corners.reserve(m_ops.size());
+        if (!m_combined) m_result.predictors.reserve(most_vertices);
+        while (m_at.op < m_ops.size()) {
+            const std::optional<Piece> piece = measure_piece();
+            if (!piece || size_t(m_result.vertex_count + piece->vertices) > most_vertices || !decode_piece(*piece))
+                return std::nullopt;
         }
-        return std::move(result_);
+        return std::move(m_result);
     }
 
 private:
@@ -60,39 +62,46 @@ private:
         int64_t used_before;
     };
 
+    struct Piece {
+        int32_t first_loop;  // Its length.
+        int64_t vertices;
+    };
+
     // Lengths are not stored: each op uses up or adds a known number of edges, so the sum over a piece is the length of
     // its first loop, and the sum from an S to its E that of the part ahead. Keeps the latter and gives the former.
     // As the sum must be positive, holes cannot bring more vertices than the ops use up.
-    std::optional<int32_t> measure_piece() {
-        lengths_ahead_.clear();
+    std::optional<Piece> measure_piece() {
+        m_lengths_ahead.clear();
         std::vector<OpenSplit> open;
-        int64_t used = 0;
-        for (Position at = at_; at.op < ops_.size(); ++at.op) {
-            switch (ops_[at.op]) {
-                case Op::create: --used; break;
+        int64_t used = 0, inner_vertices = 0;
+        for (Position at = m_at; at.op < m_ops.size(); ++at.op) {
+            switch (m_ops[at.op]) {
+                case Op::create: --used, ++inner_vertices; break;
                 case Op::left:
                 case Op::right: ++used; break;
                 case Op::end:
                     used += 3;
-                    if (open.empty()) return used >= 1 ? std::optional(int32_t(used)) : std::nullopt;
-                    lengths_ahead_[open.back().number] = used - open.back().used_before;
+                    if (open.empty())
+                        return used >= 1 ? std::optional(Piece{int32_t(used), used + inner_vertices}) : std::nullopt;
+                    m_lengths_ahead[open.back().number] = used - open.back().used_before;
                     open.pop_back();
                     break;
                 case Op::split:
-                    open.push_back({lengths_ahead_.size(), --used});
-                    lengths_ahead_.push_back(0);
+                    open.push_back({m_lengths_ahead.size(), --used});
+                    m_lengths_ahead.push_back(0);
                     break;
                 case Op::hole:
-                    if (at.hole == extras_.hole_sizes.size() || extras_.hole_sizes[at.hole] < 1) return std::nullopt;
-                    used -= int64_t{1} + extras_.hole_sizes[at.hole++];
+                    if (at.hole == m_extras.hole_sizes.size() || m_extras.hole_sizes[at.hole] < 1) return std::nullopt;
+                    inner_vertices += m_extras.hole_sizes[at.hole];
+                    used -= int64_t{1} + m_extras.hole_sizes[at.hole++];
                     break;
                 case Op::merge: {
-                    if (at.hole == extras_.hole_sizes.size() || at.merge == extras_.merge_offsets.size())
+                    if (at.hole == m_extras.hole_sizes.size() || at.merge == m_extras.merge_offsets.size())
                         return std::nullopt;
-                    const int32_t depth = extras_.merge_positions[at.merge++];
+                    const int32_t depth = m_extras.merge_positions[at.merge++];
                     const std::optional<OpenSplit> split = remove_at(open, depth);
                     if (!split || !spend(depth)) return std::nullopt;
-                    lengths_ahead_[split->number] = extras_.hole_sizes[at.hole++] + used-- - split->used_before;
+                    m_lengths_ahead[split->number] = m_extras.hole_sizes[at.hole++] + used-- - split->used_before;
                 }
             }
         }
@@ -100,11 +109,13 @@ private:
     }
 
     // REQUIRES: measure_piece() has found the end of the piece, and all entries that its ops need.
-    bool decode_piece(int32_t length) {
-        start_loop(length);
-        for (auto length_ahead = lengths_ahead_.begin();;) {
+    bool decode_piece(const Piece& piece) {
+        m_nodes.clear();
+        m_nodes.reserve(piece.vertices + m_lengths_ahead.size());
+        start_loop(piece.first_loop);
+        for (auto length_ahead = m_lengths_ahead.begin();;) {
             bool ok = true;
-            switch (ops_[at_.op++]) {
+            switch (m_ops[m_at.op++]) {
                 case Op::create: create(); break;
                 case Op::left: ok = left(); break;
                 case Op::right: ok = right(); break;
@@ -113,91 +124,90 @@ private:
                 case Op::merge: ok = merge(); break;
                 case Op::end:
                     end();
-                    if (saved_.empty()) return !degenerate_;
-                    front_ = saved_.back();
-                    saved_.pop_back();
+                    if (m_saved.empty()) return !m_degenerate;
+                    m_front = m_saved.back();
+                    m_saved.pop_back();
             }
             if (!ok) return false;
         }
     }
 
     void start_loop(int32_t length) {
-        nodes_.clear();
         for (int32_t i = 0; i < length; ++i) {
-            const int32_t vertex = new_vertex({.a = i == 0 ? none : result_.vertex_count - 1});
-            nodes_.push_back({(i + 1) % length, (i + length - 1) % length, vertex, none});
+            const int32_t vertex = new_vertex({.a = i == 0 ? none : m_result.vertex_count - 1});
+            m_nodes.push_back({(i + 1) % length, (i + length - 1) % length, vertex, none});
         }
-        front_ = {.gate = 0, .opposite = none, .length = length};
+        m_front = {.gate = 0, .opposite = none, .length = length};
     }
 
     void create() {
-        const int32_t tip = new_vertex({gate().vertex, after(front_.gate).vertex, front_.opposite});
-        link(advance(tip), front_.gate);
-        ++front_.length;
+        const int32_t tip = new_vertex({gate().vertex, after(m_front.gate).vertex, m_front.opposite});
+        link(advance(tip), m_front.gate);
+        ++m_front.length;
     }
 
     bool left() {
-        const Node gone = before(front_.gate);
+        const Node gone = before(m_front.gate);
         const int32_t corner = add_triangle(gone.vertex);
-        result_.corners.join(corner + 2, gone.corner);
+        m_result.corners.join(corner + 2, gone.corner);
         move_gate(gone.vertex, corner);
-        link(gone.previous, front_.gate);
-        return --front_.length > 0;
+        link(gone.previous, m_front.gate);
+        return --m_front.length > 0;
     }
 
     bool right() {
-        const Node gone = after(front_.gate);
-        const int32_t corner = add_triangle(nodes_[gone.next].vertex);
-        result_.corners.join(corner + 1, gone.corner);
+        const Node gone = after(m_front.gate);
+        const int32_t corner = add_triangle(m_nodes[gone.next].vertex);
+        m_result.corners.join(corner + 1, gone.corner);
         gate().corner = corner + 2;
-        front_.opposite = gone.vertex;
-        link(front_.gate, gone.next);
-        return --front_.length > 0;
+        m_front.opposite = gone.vertex;
+        link(m_front.gate, gone.next);
+        return --m_front.length > 0;
     }
 
     void end() {
-        const int32_t corner = add_triangle(before(front_.gate).vertex);
-        result_.corners.join(corner + 1, after(front_.gate).corner);
-        result_.corners.join(corner + 2, before(front_.gate).corner);
+        const int32_t corner = add_triangle(before(m_front.gate).vertex);
+        m_result.corners.join(corner + 1, after(m_front.gate).corner);
+        m_result.corners.join(corner + 2, before(m_front.gate).corner);
     }
 
     bool split(int64_t length_ahead) {
-        if (length_ahead < 1 || length_ahead >= front_.length) return false;
-        const int32_t last_ahead = walk(front_, length_ahead - 1);
+        if (length_ahead < 1 || length_ahead >= m_front.length) return false;
+        const int32_t last_ahead = walk(m_front, length_ahead - 1);
         if (last_ahead == none) return false;
-        const int32_t opposite = after(front_.gate).vertex;
-        saved_.push_back({bridge(last_ahead), opposite, front_.length + 1 - int32_t(length_ahead)});
-        front_.length = int32_t(length_ahead);
+        const int32_t opposite = after(m_front.gate).vertex;
+        m_saved.push_back({bridge(last_ahead), opposite, m_front.length + 1 - int32_t(length_ahead)});
+        m_front.length = int32_t(length_ahead);
         return true;
     }
 
     void hole() {
-        const int32_t size = extras_.hole_sizes[at_.hole++], opposite = front_.opposite;
-        int32_t last = advance(result_.vertex_count);
+        const int32_t size = m_extras.hole_sizes[m_at.hole++], opposite = m_front.opposite;
+        int32_t last = advance(m_result.vertex_count);
         for (int32_t i = 0; i < size; ++i) last = add_node(last, new_vertex({}), none);
-        link(last, front_.gate);
-        front_.opposite = opposite;
-        front_.length += size + 1;
+        link(last, m_front.gate);
+        m_front.opposite = opposite;
+        m_front.length += size + 1;
     }
 
     bool merge() {
-        const Front other = *remove_at(saved_, extras_.merge_positions[at_.merge]);
-        const int32_t before_tip = walk(other, extras_.merge_offsets[at_.merge]);
+        const Front other = *remove_at(m_saved, m_extras.merge_positions[m_at.merge]);
+        const int32_t before_tip = walk(other, m_extras.merge_offsets[m_at.merge]);
         if (before_tip == none) return false;
         bridge(before_tip);
-        front_.opposite = other.opposite;
-        front_.length += other.length + 1;
-        ++at_.merge;
-        ++at_.hole;
+        m_front.opposite = other.opposite;
+        m_front.length += other.length + 1;
+        ++m_at.merge;
+        ++m_at.hole;
         return true;
     }
 
     // Adds the triangle whose tip follows `before_tip`: that splits one loop or joins two. Gives what advance() gives.
     int32_t bridge(int32_t before_tip) {
-        const int32_t tip = nodes_[before_tip].next;
-        const int32_t behind = advance(nodes_[tip].vertex);
+        const int32_t tip = m_nodes[before_tip].next;
+        const int32_t behind = advance(m_nodes[tip].vertex);
         link(behind, tip);
-        link(before_tip, front_.gate);
+        link(before_tip, m_front.gate);
         return behind;
     }
 
@@ -211,15 +221,15 @@ private:
     }
 
     void move_gate(int32_t tip, int32_t triangle_corner) {
-        front_.opposite = std::exchange(gate().vertex, tip);
+        m_front.opposite = std::exchange(gate().vertex, tip);
         gate().corner = triangle_corner + 1;
     }
 
     int32_t add_triangle(int32_t tip) {
-        const int32_t a = gate().vertex, b = after(front_.gate).vertex;
-        if (combined_ && (a == b || a == tip || b == tip)) degenerate_ = true;
-        const int32_t corner = result_.corners.add_triangle(a, b, tip);
-        result_.corners.join(corner, gate().corner);
+        const int32_t a = gate().vertex, b = after(m_front.gate).vertex;
+        if (m_combined && (a == b || a == tip || b == tip)) m_degenerate = true;
+        const int32_t corner = m_result.corners.add_triangle(a, b, tip);
+        m_result.corners.join(corner, gate().corner);
         return corner;
     }
 
@@ -230,42 +240,42 @@ private:
         if (distance < 0 || distance >= front.length || !spend(steps)) return none;
         const auto direction = steps == distance ? &Node::next : &Node::previous;
         int32_t node = front.gate;
-        for (int64_t i = 0; i < steps; ++i) node = nodes_[node].*direction;
+        for (int64_t i = 0; i < steps; ++i) node = m_nodes[node].*direction;
         return node;
     }
 
-    bool spend(int64_t steps) { return (steps_left_ -= steps) >= 0; }
+    bool spend(int64_t steps) { return (m_steps_left -= steps) >= 0; }
 
     int32_t new_vertex(const Predictor& predictor) {
-        if (!combined_) result_.predictors.push_back(predictor);
-        return result_.vertex_count++;
+        if (!m_combined) m_result.predictors.push_back(predictor);
+        return m_result.vertex_count++;
     }
 
     int32_t add_node(int32_t previous, int32_t vertex, int32_t corner) {
-        nodes_.push_back({none, previous, vertex, corner});
-        return nodes_[previous].next = int32_t(nodes_.size() - 1);
+        m_nodes.push_back({none, previous, vertex, corner});
+        return m_nodes[previous].next = int32_t(m_nodes.size() - 1);
     }
 
     void link(int32_t from, int32_t to) {
-        nodes_[from].next = to;
-        nodes_[to].previous = from;
+        m_nodes[from].next = to;
+        m_nodes[to].previous = from;
     }
 
-    Node& gate() { return nodes_[front_.gate]; }
-    const Node& after(int32_t node) const { return nodes_[nodes_[node].next]; }
-    const Node& before(int32_t node) const { return nodes_[nodes_[node].previous]; }
+    Node& gate() { return m_nodes[m_front.gate]; }
+    const Node& after(int32_t node) const { return m_nodes[m_nodes[node].next]; }
+    const Node& before(int32_t node) const { return m_nodes[m_nodes[node].previous]; }
 
-    const std::vector<Op>& ops_;
-    const edgebreaker_extras& extras_;
-    const bool combined_;
-    int64_t steps_left_;
-    Position at_;
-    std::vector<int64_t> lengths_ahead_;  // For each S of the piece.
-    std::vector<Node> nodes_;
-    Front front_{};
-    std::vector<Front> saved_;
-    bool degenerate_ = false;
-    Connectivity result_;
+    const std::vector<Op>& m_ops;
+    const edgebreaker_extras& m_extras;
+    const bool m_combined;
+    int64_t m_steps_left;
+    Position m_at;
+    std::vector<int64_t> m_lengths_ahead;  // For each S of the piece.
+    std::vector<Node> m_nodes;
+    Front m_front{};
+    std::vector<Front> m_saved;
+    bool m_degenerate = false;
+    Connectivity m_result;
 };
 
 // The point of each vertex; none for a dummy.
@@ -290,7 +300,9 @@ std::optional<std::vector<int32_t>> points_of_vertices(const edgebreaker_extras&
 
 }  // namespace
 
-std::optional<Connectivity> decode_ops(const Workspace& workspace) { return OpDecoder(workspace).decode(); }
+std::optional<Connectivity> decode_ops(const Workspace& workspace, size_t most_vertices) {
+    return OpDecoder(workspace).decode(most_vertices);
+}
 
 bool number_points(const edgebreaker_extras& extras, int32_t point_count, Connectivity& connectivity) {
     const auto points = points_of_vertices(extras, connectivity.vertex_count, point_count);
@@ -311,10 +323,11 @@ bool number_points(const edgebreaker_extras& extras, int32_t point_count, Connec
 
     // The predictor of a merged vertex stays, so the points behind it are predicted by those of their forerunners.
     // It predicts badly, but stored residuals count on it.
-    std::vector<Predictor> kept;
-    for (size_t vertex = 0; const auto& [a, b, opposite] : connectivity.predictors)
-        if ((*points)[vertex++] != none) kept.push_back({point_of(a), point_of(b), point_of(opposite)});
-    connectivity.predictors = std::move(kept);
+    std::vector<Predictor>& predictors = connectivity.predictors;
+    size_t kept = 0;
+    for (size_t vertex = 0; const auto [a, b, opposite] : predictors)
+        if ((*points)[vertex++] != none) predictors[kept++] = {point_of(a), point_of(b), point_of(opposite)};
+    predictors.resize(kept);
     return true;
 }
 

@@ -22,8 +22,9 @@ struct Connectivity {
     std::vector<Predictor> predictors;  // One for each vertex; not in the combined form.
 };
 
-// Numbers the vertices as they appear. Gives nothing if the ops and the lists of the extras do not go together.
-std::optional<Connectivity> decode_ops(const Workspace& workspace);
+// Numbers the vertices as they appear. Gives nothing if the ops and the lists of the extras do not go together, or
+// bring more than `most_vertices`.
+std::optional<Connectivity> decode_ops(const Workspace& workspace, size_t most_vertices);
 
 // Replaces all vertices by points. A triangle at a dummy is left with no points and no neighbours, and the dummy's
 // predictor goes. Answers false unless the extras name existing vertices and points, and leave `point_count` of them.

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <utility>
 
 #include "dwf/w3dtk/mesh/edgebreaker/edgebreaker.h"
@@ -24,6 +25,7 @@ std::optional<std::vector<int32_t>> list_strips(const corner_table& corners, con
     for (int32_t first = 0; first < corners.size(); first += 3) triangles_left += corners.vertex(first) != none;
 
     std::vector<int32_t> faces;
+    faces.reserve(std::min<size_t>(triangles_left + 3 * strips.size(), 4 * triangles_left));
     for (const auto [first, size] : strips) {
         if (corners.vertex(first) == none) return std::nullopt;
         faces.insert(faces.end(),
@@ -41,8 +43,9 @@ std::optional<std::vector<int32_t>> list_strips(const corner_table& corners, con
     return faces;
 }
 
-bool decode_values(const Workspace& workspace, const Connectivity& connectivity,
-                   const edgebreaker_decompress_config& config, DecompressedShell& shell) {
+// Uses the residuals up.
+bool decode_values(Workspace& workspace, const Connectivity& connectivity, const edgebreaker_decompress_config& config,
+                   DecompressedShell& shell) {
     if (!workspace.points && !workspace.normals) return true;
     const edgebreaker_extras& extras = workspace.extras;
     if (workspace.points && !extras.box && !config.box) return false;
@@ -51,8 +54,10 @@ bool decode_values(const Workspace& workspace, const Connectivity& connectivity,
     if (prediction.seed_count() != workspace.seed_count || prediction.predicted_count() != workspace.predicted_count)
         return false;
     if (workspace.points)
-        shell.points = prediction.decode(*workspace.points, extras.box ? *extras.box : *config.box, extras.point_bits);
-    if (workspace.normals) shell.normals = prediction.decode(*workspace.normals, normal_box, extras.normal_bits);
+        shell.points =
+            prediction.decode(std::move(*workspace.points), extras.box ? *extras.box : *config.box, extras.point_bits);
+    if (workspace.normals)
+        shell.normals = prediction.decode(std::move(*workspace.normals), normal_box, extras.normal_bits);
     return true;
 }
 
@@ -64,10 +69,12 @@ uint64_t show_edgebreaker_decompress_size(std::span<const uint8_t> bytes) { retu
 std::optional<DecompressedShell> edgebreaker_decompress(std::span<const uint8_t> bytes,
                                                         const edgebreaker_decompress_config& config) {
     using namespace edgebreaker;
-    const std::optional<Workspace> workspace = read_workspace(bytes);
+    std::optional<Workspace> workspace = read_workspace(bytes);
     if (!workspace) return std::nullopt;
-    std::optional<Connectivity> connectivity = decode_ops(*workspace);
-    if (!connectivity || !number_points(workspace->extras, workspace->point_count, *connectivity)) return std::nullopt;
+    const edgebreaker_extras& extras = workspace->extras;
+    std::optional<Connectivity> connectivity =
+        decode_ops(*workspace, workspace->point_count + extras.dummies.size() + extras.vertex_merges.size());
+    if (!connectivity || !number_points(extras, workspace->point_count, *connectivity)) return std::nullopt;
 
     DecompressedShell shell;
     shell.point_count = workspace->point_count;

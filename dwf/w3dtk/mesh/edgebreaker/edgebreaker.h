@@ -73,7 +73,7 @@ struct DecompressedShell {
     FaceForm face_form = FaceForm::polygons;  // As polygons they are all triangles.
 };
 
-// About how many bytes of memory `edgebreaker_decompress` takes for a workspace, judged by its header.
+// About how many bytes of memory `edgebreaker_decompress` takes for a workspace, without decoding it.
 uint64_t show_edgebreaker_decompress_size(std::span<const uint8_t> workspace);
 
 // Takes any bytes. Gives nothing if they are cut or senseless, or hold points for which there is no box. Time and

@@ -24,18 +24,19 @@ int64_t expected_code(const Predictor& from, const std::vector<uint32_t>& codes,
 
 }  // namespace
 
-Prediction::Prediction(Form form, const Connectivity& connectivity, int32_t point_count) : point_count_(point_count) {
-    steps_.reserve(point_count);
+Prediction::Prediction(Form form, const Connectivity& connectivity, int32_t point_count) : m_point_count(point_count) {
+    m_steps.reserve(point_count);
     if (form == Form::combined)
         spread_from_seeds(connectivity.corners);
     else
-        for (int32_t point = 0; point < point_count; ++point) steps_.push_back({point, connectivity.predictors[point]});
+        for (int32_t point = 0; point < point_count; ++point)
+            m_steps.push_back({point, connectivity.predictors[point]});
 }
 
 // A triangle with an unknown point is a seed. From there knowledge spreads across edges for as long as the triangle on
 // the other side brings a new point.
 void Prediction::spread_from_seeds(const corner_table& corners) {
-    std::vector<uint8_t> known(point_count_);
+    std::vector<uint8_t> known(m_point_count);
     std::vector<int32_t> edges;
     const auto cross_later = [&](int32_t corner) {
         if (corners.mate(corner) != none) edges.push_back(corner);
@@ -43,7 +44,7 @@ void Prediction::spread_from_seeds(const corner_table& corners) {
     for (int32_t start = 0; start < corners.size(); ++start) {
         if (corners.vertex(start) == none || known[corners.vertex(start)]) continue;
         for (const int32_t corner : {start, next(start), previous(start)}) {
-            if (!std::exchange(known[corners.vertex(corner)], true)) seeds_.push_back(corners.vertex(corner));
+            if (!std::exchange(known[corners.vertex(corner)], true)) m_seeds.push_back(corners.vertex(corner));
             cross_later(corner);
         }
         while (!edges.empty()) {
@@ -51,7 +52,7 @@ void Prediction::spread_from_seeds(const corner_table& corners) {
             edges.pop_back();
             const int32_t point = corners.vertex(previous(there));
             if (std::exchange(known[point], true)) continue;
-            steps_.push_back(
+            m_steps.push_back(
                 {point, {corners.vertex(there), corners.vertex(next(there)), corners.vertex(previous(here))}});
             cross_later(next(there));
             cross_later(previous(there));
@@ -61,9 +62,9 @@ void Prediction::spread_from_seeds(const corner_table& corners) {
 
 template <class Visit>
 void Prediction::for_each_coordinate(const std::vector<uint32_t>& codes, Visit visit) const {
-    for (const int32_t seed : seeds_)
+    for (const int32_t seed : m_seeds)
         for (int axis = 0; axis < 3; ++axis) visit(3 * seed + axis, 0);
-    for (const Step& step : steps_)
+    for (const Step& step : m_steps)
         for (int axis = 0; axis < 3; ++axis) visit(3 * step.point + axis, expected_code(step.predictor, codes, axis));
 }
 
@@ -85,12 +86,12 @@ std::optional<Residuals> Prediction::encode(std::span<const float> values, const
     return residuals;
 }
 
-std::vector<float> Prediction::decode(const Residuals& residuals, const QuantizationBox& box,
-                                      const BitCounts& bits) const {
-    std::vector<uint32_t> codes(3 * point_count_);
+std::vector<float> Prediction::decode(Residuals residuals, const QuantizationBox& box, const BitCounts& bits) const {
+    std::vector<uint32_t> codes(3 * m_point_count);
     auto residual = residuals.begin();
     for_each_coordinate(
         codes, [&](int32_t coordinate, int64_t expected) { codes[coordinate] = uint32_t(expected + *residual++); });
+    residuals = Residuals();  // Their room goes to the values.
 
     const std::array<Quantizer, 3> axes = axes_of(box, bits);
     std::vector<float> values(codes.size());

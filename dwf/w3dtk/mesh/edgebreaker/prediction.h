@@ -20,15 +20,15 @@ public:
     // REQUIRES: number_points() has accepted the connectivity with this count.
     Prediction(Form form, const Connectivity& connectivity, int32_t point_count);
 
-    int32_t seed_count() const { return int32_t(seeds_.size()); }
-    int32_t predicted_count() const { return int32_t(steps_.size()); }
+    int32_t seed_count() const { return int32_t(m_seeds.size()); }
+    int32_t predicted_count() const { return int32_t(m_steps.size()); }
 
     // `values` are three floats for each point. Gives nothing if a residual needs more than 32 bits.
     std::optional<Residuals> encode(std::span<const float> values, const QuantizationBox& box,
                                     const BitCounts& bits) const;
 
     // REQUIRES: three residuals for each seed and each predicted point.
-    std::vector<float> decode(const Residuals& residuals, const QuantizationBox& box, const BitCounts& bits) const;
+    std::vector<float> decode(Residuals residuals, const QuantizationBox& box, const BitCounts& bits) const;
 
 private:
     struct Step {
@@ -42,9 +42,9 @@ private:
     template <class Visit>
     void for_each_coordinate(const std::vector<uint32_t>& codes, Visit visit) const;
 
-    size_t point_count_;
-    std::vector<int32_t> seeds_;
-    std::vector<Step> steps_;
+    size_t m_point_count;
+    std::vector<int32_t> m_seeds;
+    std::vector<Step> m_steps;
 };
 
 }  // namespace w3d::edgebreaker

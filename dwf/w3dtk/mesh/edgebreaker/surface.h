@@ -22,29 +22,29 @@ public:
     static std::optional<Surface> build(std::span<const int32_t> faces, FaceForm form, size_t point_count,
                                         size_t vertex_capacity);
 
-    const corner_table& corners() const { return corners_; }
-    size_t vertex_count() const { return points_.size(); }
+    const corner_table& corners() const { return m_corners; }
+    size_t vertex_count() const { return m_points.size(); }
 
     // The point that stands at a corner; none for a dummy.
-    int32_t point_at(int32_t corner) const { return points_[corners_.vertex(corner)]; }
+    int32_t point_at(int32_t corner) const { return m_points[m_corners.vertex(corner)]; }
 
     // A corner on each boundary that was left open.
-    const std::vector<int32_t>& boundaries() const { return boundaries_; }
+    const std::vector<int32_t>& boundaries() const { return m_boundaries; }
 
     // REQUIRES: the corner has no mate.
     int32_t next_on_boundary(int32_t corner) const;
 
     // Whether the triangles came as strips that are worth recording.
-    bool keeps_strips() const { return keeps_strips_; }
+    bool keeps_strips() const { return m_keeps_strips; }
 
     // The number of vertices in the strip that starts with this triangle, or 0.
-    int32_t strip_size(size_t triangle) const { return triangle < strip_sizes_.size() ? strip_sizes_[triangle] : 0; }
+    int32_t strip_size(size_t triangle) const { return triangle < m_strip_sizes.size() ? m_strip_sizes[triangle] : 0; }
 
     // Gives a closed piece a boundary of four edges, by cutting this corner's edge and the next.
     void slit(int32_t corner);
 
     // Cuts an edge. The vertices are not right again before close_all_boundaries().
-    void cut(int32_t corner) { corners_.cut(corner); }
+    void cut(int32_t corner) { m_corners.cut(corner); }
 
     void close_all_boundaries();
 
@@ -60,11 +60,11 @@ private:
     void close(int32_t boundary);
     int32_t add_vertex(int32_t point);
 
-    corner_table corners_;
-    std::vector<int32_t> points_;  // For each vertex.
-    std::vector<int32_t> boundaries_;
-    std::vector<int32_t> strip_sizes_;
-    bool keeps_strips_ = false;
+    corner_table m_corners;
+    std::vector<int32_t> m_points;  // For each vertex.
+    std::vector<int32_t> m_boundaries;
+    std::vector<int32_t> m_strip_sizes;
+    bool m_keeps_strips = false;
 };
 
 }  // namespace w3d::edgebreaker

@@ -59,20 +59,20 @@ constexpr size_t whole_words(size_t length) { return (length + 3) / 4 * 4; }
 
 class ByteReader {
 public:
-    explicit ByteReader(std::span<const uint8_t> bytes) : rest_(bytes) {}
+    explicit ByteReader(std::span<const uint8_t> bytes) : m_rest(bytes) {}
 
     std::span<const uint8_t> take(size_t length) {
-        ok_ = ok_ && length <= rest_.size();
-        if (!ok_) return {};
-        const std::span<const uint8_t> taken = rest_.first(length);
-        rest_ = rest_.subspan(length);
+        m_ok = m_ok && length <= m_rest.size();
+        if (!m_ok) return {};
+        const std::span<const uint8_t> taken = m_rest.first(length);
+        m_rest = m_rest.subspan(length);
         return taken;
     }
 
     // Also passes the gap up to the next word, which the last section may lack.
     std::span<const uint8_t> section(size_t length) {
         const std::span<const uint8_t> taken = take(length);
-        take(std::min(whole_words(length) - length, rest_.size()));
+        take(std::min(whole_words(length) - length, m_rest.size()));
         return taken;
     }
 
@@ -91,36 +91,36 @@ public:
         return values;
     }
 
-    bool ok() const { return ok_; }
+    bool ok() const { return m_ok; }
 
 private:
-    std::span<const uint8_t> rest_;
-    bool ok_ = true;
+    std::span<const uint8_t> m_rest;
+    bool m_ok = true;
 };
 
 class NumberReader {
 public:
-    explicit NumberReader(std::span<const uint8_t> bytes) : bits_(bytes) {}
+    explicit NumberReader(std::span<const uint8_t> bytes) : m_bits(bytes) {}
 
     int32_t get(Widths widths) {
         for (const int width : widths)
-            if (const uint32_t field = bits_.get(width); field != all_ones(width)) return int32_t(field - bias(width));
-        ok_ = false;
+            if (const uint32_t field = m_bits.get(width); field != all_ones(width)) return int32_t(field - bias(width));
+        m_ok = false;
         return 0;
     }
 
     void append(std::vector<int32_t>& numbers, int64_t count, Widths widths) {
-        ok_ = ok_ && count >= 0 && size_t(count) <= bits_.bits_left() / least_width;
-        if (!ok_) return;
+        m_ok = m_ok && count >= 0 && size_t(count) <= m_bits.bits_left() / least_width;
+        if (!m_ok) return;
         numbers.resize(numbers.size() + count);
         for (int32_t& number : std::span(numbers).last(count)) number = get(widths);
     }
 
-    bool ok() const { return ok_ && bits_.ok(); }
+    bool ok() const { return m_ok && m_bits.ok(); }
 
 private:
-    BitUnpacker bits_;
-    bool ok_ = true;
+    BitUnpacker m_bits;
+    bool m_ok = true;
 };
 
 // Sums of numbers from a file wrap around; whoever uses them checks their range.
@@ -173,6 +173,7 @@ bool read_strips(NumberReader& in, int64_t op_count, std::vector<Strip>& strips)
     in.append(further_vertices, count, small_widths);
     if (!in.ok()) return false;
 
+    strips.reserve(count);
     int64_t corner = 0, room = 4 * op_count;
     for (int32_t i = 0; i < count; ++i) {
         const int64_t size = int64_t{3} + further_vertices[i];
@@ -190,6 +191,11 @@ bool read_combined(std::span<const uint8_t> bytes, const Header& header, Workspa
     const bool has_strips = in.get(small_widths) != 0;
     workspace.seed_count = in.get(large_widths);
     workspace.predicted_count = in.get(large_widths);
+    // A number of two bits takes four bytes, so their count must be one that decoding_size() has allowed for.
+    const bool has_values = header.points_coding > 0 || header.normals_coding > 0;
+    if (has_values && (std::min(workspace.seed_count, workspace.predicted_count) < 0 ||
+                       int64_t{workspace.seed_count} + workspace.predicted_count > workspace.point_count))
+        return false;
     const auto read_residuals = [&](Residuals& residuals) {
         in.append(residuals, int64_t{3} * workspace.seed_count, large_widths);
         in.append(residuals, int64_t{3} * workspace.predicted_count, small_widths);
@@ -211,21 +217,21 @@ class NumberWriter {
 public:
     void put(int64_t number, Widths widths) {
         for (const int width : widths) {
-            if (std::abs(number) <= bias(width)) return bits_.put(uint32_t(number + bias(width)), width);
-            bits_.put(all_ones(width), width);
+            if (std::abs(number) <= bias(width)) return m_bits.put(uint32_t(number + bias(width)), width);
+            m_bits.put(all_ones(width), width);
         }
-        ok_ = false;
+        m_ok = false;
     }
 
     void put_all(std::span<const int32_t> numbers, Widths widths) {
         for (const int32_t number : numbers) put(number, widths);
     }
 
-    std::optional<Bytes> finish() { return ok_ ? std::optional(bits_.finish()) : std::nullopt; }
+    std::optional<Bytes> finish() { return m_ok ? std::optional(m_bits.finish()) : std::nullopt; }
 
 private:
-    BitPacker bits_;
-    bool ok_ = true;
+    BitPacker m_bits;
+    bool m_ok = true;
 };
 
 Bytes write_extras(const edgebreaker_extras& extras) {
@@ -296,9 +302,17 @@ bool are_bit_counts(const BitCounts& counts, int most) {
 }
 
 uint64_t decoding_size(std::span<const uint8_t> bytes) {
-    constexpr uint64_t for_each_op = 48, for_each_point = 80;  // Measured, with normals.
-    const auto header = ByteReader(bytes).get<Header>(header_size(Form::points_only));
-    return for_each_op * header.op_count + for_each_point * header.point_count;
+    if (bytes.empty()) return 0;
+    ByteReader in(bytes);
+    const auto header = in.get<Header>(header_size(Form{bytes[0]}));
+    const bool combined = header.form == Form::combined;
+    const bool has_normals = (combined ? header.normals_coding : header.normals_length) > 0;
+    const uint64_t ops = header.op_count, vertices = uint64_t{header.point_count} + header.extras_length / 4;
+    const uint64_t splits = std::ranges::count(in.take(ops), uint8_t(Op::split));
+
+    // Ops, corners, points, normals and predictors stay to the end. Loops and predictions go before the faces come.
+    const uint64_t lasting = 25 * ops + 12 * vertices * (1 + has_normals + !combined);
+    return lasting + std::max(32 * vertices + 48 * splits, 16 * ops);
 }
 
 std::optional<Workspace> read_workspace(std::span<const uint8_t> bytes) {

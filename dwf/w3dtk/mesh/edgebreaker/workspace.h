@@ -68,7 +68,7 @@ struct Workspace {
 // The lists of the extras are not checked: only decoding shows what they may hold.
 std::optional<Workspace> read_workspace(std::span<const uint8_t> bytes);
 
-// About the memory that decoding takes, by what the header claims.
+// About the memory that decoding takes, by what the header claims. The decoder holds it to these claims.
 uint64_t decoding_size(std::span<const uint8_t> bytes);
 
 // Gives nothing if a number is too great for its coding.

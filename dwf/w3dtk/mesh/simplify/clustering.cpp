@@ -26,11 +26,11 @@ uint64_t spread_bits(uint64_t bits) {
 
 class cluster_grid {
 public:
-    cluster_grid(const BoundingBox& box, int32_t resolution) : last_(std::clamp(resolution, 1, max_resolution) - 1) {
+    cluster_grid(const BoundingBox& box, int32_t resolution) : m_last(std::clamp(resolution, 1, max_resolution) - 1) {
         for (size_t axis = 0; axis < 3; ++axis) {
-            min_[axis] = float(box.min[axis]);
-            const float extent = float(box.max[axis]) - min_[axis];
-            scales_[axis] = extent > 0 ? float(last_) / extent : 0;
+            m_min[axis] = float(box.min[axis]);
+            const float extent = float(box.max[axis]) - m_min[axis];
+            m_scales[axis] = extent > 0 ? float(m_last) / extent : 0;
         }
     }
 
@@ -42,19 +42,19 @@ public:
 
     BoundingBox cell_around(const Vector3& point) const {
         const auto bound = [&](size_t axis, int side) {
-            return min_[axis] + (scales_[axis] > 0 ? (cell_of(point, axis) + side) / double(scales_[axis]) : 0);
+            return m_min[axis] + (m_scales[axis] > 0 ? (cell_of(point, axis) + side) / double(m_scales[axis]) : 0);
         };
         return {{bound(0, 0), bound(1, 0), bound(2, 0)}, {bound(0, 1), bound(1, 1), bound(2, 1)}};
     }
 
 private:
     int32_t cell_of(const Vector3& point, size_t axis) const {
-        const float place = (float(point[axis]) - min_[axis]) * scales_[axis];
-        return place > 0 ? int32_t(std::min(place, float(last_))) : 0;
+        const float place = (float(point[axis]) - m_min[axis]) * m_scales[axis];
+        return place > 0 ? int32_t(std::min(place, float(m_last))) : 0;
     }
 
-    int32_t last_;
-    std::array<float, 3> min_, scales_;
+    int32_t m_last;
+    std::array<float, 3> m_min, m_scales;
 };
 
 struct PointInCell {

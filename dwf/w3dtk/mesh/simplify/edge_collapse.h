@@ -69,7 +69,7 @@ public:
     int count_folds(int32_t vertex, int32_t partner, const Vector3& position) const;
 
     // As set, with the defaults filled in.
-    const collapse_options& options() const { return options_; }
+    const collapse_options& options() const { return m_options; }
 
     // Is told of each contraction before it happens.
     std::function<void(const Contraction&)> observer;
@@ -77,6 +77,12 @@ public:
     double local_validity_threshold = 0;
 
 private:
+    struct collapse_vertex {
+        lod_quadric quadric;
+        std::vector<int32_t> edges;
+        bool joined = false;  // Only during a collapse.
+    };
+
     struct collapse_edge {
         int32_t a, b;
         Vector3 target;
@@ -96,17 +102,16 @@ private:
     double penalty(const collapse_edge& edge) const;
     Corners corners_after_move(int32_t face, int32_t vertex, const Vector3& position) const;
 
+    void collapse(collapse_edge edge);
     void carry_out_plan();
     void hand_over_edges(int32_t kept, int32_t removed);
 
-    lod_model& model_;
-    const collapse_options options_;
-    std::vector<lod_quadric> quadrics_;           // By vertex.
-    std::vector<std::vector<int32_t>> edges_at_;  // By vertex.
-    std::vector<bool> joined_;                    // By vertex; all false between collapses.
-    std::vector<collapse_edge> edges_;
-    lod_heap heap_;  // Of edges, keyed by their negated cost.
-    Contraction plan_;
+    lod_model& m_model;
+    const collapse_options m_options;
+    std::vector<collapse_vertex> m_vertices;
+    std::vector<collapse_edge> m_edges;
+    lod_heap m_heap;  // Of edges, keyed by their negated cost.
+    Contraction m_plan;
 };
 
 }  // namespace w3d

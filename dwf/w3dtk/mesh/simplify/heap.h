@@ -1,8 +1,9 @@
 #pragma once
 
 // A priority queue of items 0, 1, 2 ... that, unlike the standard one, can change the key of an item or take it out.
-// The greatest key is on top. Every operation takes logarithmic time.
+// The greatest key is on top. On average every operation takes logarithmic time.
 
+#include <cmath>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -28,14 +29,20 @@ private:
         int32_t item;
     };
 
-    static constexpr int32_t absent = -1;
+    static constexpr int32_t absent = -1, waiting = -2;
 
+    // Makes a heap of the greatest of the waiting items. REQUIRES: it is empty.
+    void refill();
     // Fills the gap at `position` with `entry`, moving others up or down as its key demands.
     void settle(size_t position, lod_heap_item entry);
     void place(size_t position, const lod_heap_item& entry);
 
-    std::vector<lod_heap_item> entries_;
-    std::vector<int32_t> positions_;  // By item.
+    // A heap of millions would miss the cache at every step, and most keys change before their turn comes. So only
+    // those that reach a threshold are kept in order, and the others wait.
+    double m_threshold = HUGE_VAL;
+    std::vector<lod_heap_item> m_entries;
+    std::vector<int32_t> m_positions;    // By item.
+    std::vector<double> m_waiting_keys;  // By item.
 };
 
 }  // namespace w3d

@@ -36,6 +36,10 @@ struct Contraction {
     std::vector<int32_t> moving_faces;  // The other faces of `removed`.
 };
 
+// The room that a list of the faces or edges at a vertex starts with. Six are usual; a list that a contraction makes
+// outgrow its room moves far away from those of its neighbours, which costs time ever after.
+constexpr size_t room_at_vertex = 10;
+
 // Takes one `value` out of a list whose order does not matter.
 inline void erase_unordered(std::vector<int32_t>& list, int32_t value) {
     const auto found = std::ranges::find(list, value);
@@ -56,18 +60,18 @@ public:
     // Channels from 0 to 1.
     void add_colour(double red, double green, double blue);
 
-    int32_t vertex_count() const { return int32_t(positions_.size()); }
-    int32_t face_count() const { return int32_t(faces_.size()); }
-    size_t valid_vertex_count() const { return std::ranges::count(vertex_valid_, true); }
-    size_t valid_face_count() const { return valid_faces_; }
-    bool vertex_is_valid(int32_t vertex) const { return vertex_valid_[vertex]; }
-    bool face_is_valid(int32_t face) const { return face_valid_[face]; }
+    int32_t vertex_count() const { return int32_t(m_positions.size()); }
+    int32_t face_count() const { return int32_t(m_faces.size()); }
+    size_t valid_vertex_count() const { return std::ranges::count(m_vertex_valid, true); }
+    size_t valid_face_count() const { return m_valid_faces; }
+    bool vertex_is_valid(int32_t vertex) const { return m_vertex_valid[vertex]; }
+    bool face_is_valid(int32_t face) const { return m_face_valid[face]; }
 
-    const Vector3& position(int32_t vertex) const { return positions_[vertex]; }
-    const Triangle& face(int32_t face) const { return faces_[face]; }
+    const Vector3& position(int32_t vertex) const { return m_positions[vertex]; }
+    const Triangle& face(int32_t face) const { return m_faces[face]; }
     Corners corners(int32_t face) const;
-    bool uses(int32_t face, int32_t vertex) const { return std::ranges::count(faces_[face], vertex) > 0; }
-    std::span<const int32_t> faces_at(int32_t vertex) const { return faces_at_[vertex]; }
+    bool uses(int32_t face, int32_t vertex) const { return std::ranges::count(m_faces[face], vertex) > 0; }
+    std::span<const int32_t> faces_at(int32_t vertex) const { return m_faces_at[vertex]; }
 
     // Replaces the content of `result` by the vertices that share a face with this one, each once.
     void find_neighbours(int32_t vertex, std::vector<int32_t>& result);
@@ -109,15 +113,15 @@ private:
     void replace_corner(int32_t face, int32_t from, int32_t to);
     int32_t opposite_corner(int32_t face, int32_t a, int32_t b) const;
 
-    std::vector<Vector3> positions_;
-    std::vector<std::vector<int32_t>> faces_at_;
-    std::vector<int32_t> merged_into_;
-    std::vector<bool> vertex_valid_;
-    std::vector<bool> visited_;  // All false between calls.
+    std::vector<Vector3> m_positions;
+    std::vector<std::vector<int32_t>> m_faces_at;
+    std::vector<int32_t> m_merged_into;
+    std::vector<bool> m_vertex_valid;
+    std::vector<bool> m_visited;  // All false between calls.
 
-    std::vector<Triangle> faces_;
-    std::vector<bool> face_valid_;
-    size_t valid_faces_ = 0;
+    std::vector<Triangle> m_faces;
+    std::vector<bool> m_face_valid;
+    size_t m_valid_faces = 0;
 };
 
 }  // namespace w3d

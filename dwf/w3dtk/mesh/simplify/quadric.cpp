@@ -2,18 +2,18 @@
 
 namespace w3d {
 
-lod_quadric::lod_quadric(const Vector3& normal, const Vector3& point, double area) : area_(area) {
+lod_quadric::lod_quadric(const Vector3& normal, const Vector3& point, double area) : m_area(area) {
     const auto [a, b, c] = normal;
     const double d = -dot(normal, point);
-    squares_ = {a * a, b * b, c * c};
-    mixed_ = {b * c, a * c, a * b};
-    linear_ = normal * d;
-    constant_ = d * d;
+    m_squares = {a * a, b * b, c * c};
+    m_mixed = {b * c, a * c, a * b};
+    m_linear = normal * d;
+    m_constant = d * d;
 }
 
 lod_quadric lod_quadric::scaled(double factor) const {
     lod_quadric result;
-    result.add(*this, factor).area_ = area_;
+    result.add(*this, factor).m_area = m_area;
     return result;
 }
 
@@ -21,16 +21,16 @@ std::optional<lod_quadric> lod_quadric::transformed(const Matrix4& matrix) const
     const std::optional<Matrix4> back = inverse(matrix);
     if (!back) return std::nullopt;
     const auto [first, second, third] = rows();
-    const Matrix4 form = {first.x,   first.y,   first.z,   linear_.x,  //
-                          second.x,  second.y,  second.z,  linear_.y,  //
-                          third.x,   third.y,   third.z,   linear_.z,  //
-                          linear_.x, linear_.y, linear_.z, constant_};
+    const Matrix4 form = {first.x,    first.y,    first.z,    m_linear.x,  //
+                          second.x,   second.y,   second.z,   m_linear.y,  //
+                          third.x,    third.y,    third.z,    m_linear.z,  //
+                          m_linear.x, m_linear.y, m_linear.z, m_constant};
     const Matrix4 moved = product(transposed(*back), product(form, *back));
     lod_quadric result = *this;
-    result.squares_ = {moved[0], moved[5], moved[10]};
-    result.mixed_ = {moved[6], moved[2], moved[1]};
-    result.linear_ = {moved[3], moved[7], moved[11]};
-    result.constant_ = moved[15];
+    result.m_squares = {moved[0], moved[5], moved[10]};
+    result.m_mixed = {moved[6], moved[2], moved[1]};
+    result.m_linear = {moved[3], moved[7], moved[11]};
+    result.m_constant = moved[15];
     return result;
 }
 
@@ -38,8 +38,8 @@ std::optional<Vector3> lod_quadric::optimum() const {
     const auto [first, second, third] = rows();
     const double determinant = dot(first, cross(second, third));
     if (!(std::abs(determinant) >= degenerate_below)) return std::nullopt;
-    const Vector3 by_adjugate{dot(cross(second, third), linear_), dot(cross(third, first), linear_),
-                              dot(cross(first, second), linear_)};
+    const Vector3 by_adjugate{dot(cross(second, third), m_linear), dot(cross(third, first), m_linear),
+                              dot(cross(first, second), m_linear)};
     return by_adjugate / -determinant;
 }
 
@@ -47,7 +47,7 @@ std::optional<Vector3> lod_quadric::optimum_between(const Vector3& from, const V
     const Vector3 along = to - from;
     const double curvature = dot(along, times(along));
     if (std::abs(2 * curvature) < degenerate_below || !std::isfinite(curvature)) return std::nullopt;
-    const double share = -(dot(along, times(from)) + dot(linear_, along)) / curvature;
+    const double share = -(dot(along, times(from)) + dot(m_linear, along)) / curvature;
     return from + along * std::clamp(share, 0.0, 1.0);
 }
 

@@ -27,9 +27,9 @@ public:
     std::optional<lod_quadric> transformed(const Matrix4& matrix) const;
 
     // Of the faces that it was made from.
-    double area() const { return area_; }
+    double area() const { return m_area; }
 
-    double error_at(const Vector3& p) const { return dot(p, times(p)) + 2 * dot(linear_, p) + constant_; }
+    double error_at(const Vector3& p) const { return dot(p, times(p)) + 2 * dot(m_linear, p) + m_constant; }
 
     // The point of least error. Nothing where the planes do not pin one down.
     std::optional<Vector3> optimum() const;
@@ -39,17 +39,19 @@ public:
 
 private:
     lod_quadric& add(const lod_quadric& other, double sign) {
-        squares_ = squares_ + other.squares_ * sign;
-        mixed_ = mixed_ + other.mixed_ * sign;
-        linear_ = linear_ + other.linear_ * sign;
-        constant_ += other.constant_ * sign;
-        area_ += other.area_ * sign;
+        m_squares = m_squares + other.m_squares * sign;
+        m_mixed = m_mixed + other.m_mixed * sign;
+        m_linear = m_linear + other.m_linear * sign;
+        m_constant += other.m_constant * sign;
+        m_area += other.m_area * sign;
         return *this;
     }
 
     // Of the symmetric 3 by 3 part.
     std::array<Vector3, 3> rows() const {
-        return {{{squares_.x, mixed_.z, mixed_.y}, {mixed_.z, squares_.y, mixed_.x}, {mixed_.y, mixed_.x, squares_.z}}};
+        return {{{m_squares.x, m_mixed.z, m_mixed.y},
+                 {m_mixed.z, m_squares.y, m_mixed.x},
+                 {m_mixed.y, m_mixed.x, m_squares.z}}};
     }
 
     Vector3 times(const Vector3& p) const {
@@ -58,11 +60,11 @@ private:
     }
 
     // Sums over the planes ax + by + cz + d = 0.
-    Vector3 squares_;      // aa, bb, cc
-    Vector3 mixed_;        // bc, ac, ab
-    Vector3 linear_;       // ad, bd, cd
-    double constant_ = 0;  // dd
-    double area_ = 0;
+    Vector3 m_squares;      // aa, bb, cc
+    Vector3 m_mixed;        // bc, ac, ab
+    Vector3 m_linear;       // ad, bd, cd
+    double m_constant = 0;  // dd
+    double m_area = 0;
 };
 
 }  // namespace w3d

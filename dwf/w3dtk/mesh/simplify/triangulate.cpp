@@ -74,15 +74,15 @@ void append_projected(std::span<const float> points, Loop loop, size_t dropped_a
 class Sweep {
 public:
     Sweep(std::vector<Corner> corners, bool clockwise, std::vector<Triangle>& triangles)
-        : corners_(std::move(corners)), borders_(corners_.size()), clockwise_(clockwise), triangles_(triangles) {}
+        : m_corners(std::move(corners)), m_borders(m_corners.size()), m_clockwise(clockwise), m_triangles(triangles) {}
 
     bool run() {
-        std::vector<size_t> order(corners_.size());
+        std::vector<size_t> order(m_corners.size());
         std::iota(order.begin(), order.end(), 0);
         // Where loops touch, regions end before others begin, and the outline begins before its holes and ends after.
         const auto rank = [&](size_t at) {
             const int rising = rising_edges(at);
-            return std::tuple(corners_[at].v, corners_[at].u, rising, rising ? at : corners_.size() - at);
+            return std::tuple(m_corners[at].v, m_corners[at].u, rising, rising ? at : m_corners.size() - at);
         };
         std::ranges::sort(order, {}, rank);
         for (const size_t corner : order) {
@@ -119,30 +119,30 @@ private:
         Side side;
     };
 
-    bool rises(size_t edge) const { return below(corners_[edge], corners_[corners_[edge].next]); }
-    int rising_edges(size_t corner) const { return rises(corner) + !rises(corners_[corner].previous); }
+    bool rises(size_t edge) const { return below(m_corners[edge], m_corners[m_corners[edge].next]); }
+    int rising_edges(size_t corner) const { return rises(corner) + !rises(m_corners[corner].previous); }
 
     // Whether the tip that begins at `corner` lies to the left of an edge; if it begins on the edge, where it leads.
     bool left_of(size_t corner, size_t edge) const {
-        const Corner &from = corners_[edge], &to = corners_[from.next], &tip = corners_[corner];
+        const Corner &from = m_corners[edge], &to = m_corners[from.next], &tip = m_corners[corner];
         double side = turn(from, to, tip);
-        if (side == 0) side = turn(from, to, corners_[tip.previous]) + turn(from, to, corners_[tip.next]);
+        if (side == 0) side = turn(from, to, m_corners[tip.previous]) + turn(from, to, m_corners[tip.next]);
         return rises(edge) ? side > 0 : side < 0;
     }
 
     void set_edge(RegionAt region, Side side, size_t edge) {
         region->edges[side] = edge;
-        borders_[edge] = {region, side};
+        m_borders[edge] = {region, side};
     }
 
     // Cuts triangles between `corner` and the newest corners of the chain: all of them, or while they lie in the face.
     void cut(Chain& chain, size_t corner, bool all) {
         for (std::vector<size_t>& waiting = chain.corners; waiting.size() >= 2; waiting.pop_back()) {
-            const Corner *a = &corners_[waiting[waiting.size() - 2]], *b = &corners_[waiting.back()];
+            const Corner *a = &m_corners[waiting[waiting.size() - 2]], *b = &m_corners[waiting.back()];
             if (chain.side == left) std::swap(a, b);
-            if (!all && turn(*a, *b, corners_[corner]) <= 0) return;
-            if (clockwise_) std::swap(a, b);
-            triangles_.push_back({a->index, b->index, corners_[corner].index});
+            if (!all && turn(*a, *b, m_corners[corner]) <= 0) return;
+            if (m_clockwise) std::swap(a, b);
+            m_triangles.push_back({a->index, b->index, m_corners[corner].index});
         }
     }
 
@@ -158,19 +158,19 @@ private:
         cut(chain, corner, across);
         if (across) chain.corners = {newest};
         // A corner that stood twice in the chain would hide those before it.
-        if (!same_place(corners_[newest], corners_[corner])) chain.corners.push_back(corner);
+        if (!same_place(m_corners[newest], m_corners[corner])) chain.corners.push_back(corner);
         chain.side = side;
     }
 
     void open_or_split(size_t corner) {
-        const Corner& tip = corners_[corner];
+        const Corner& tip = m_corners[corner];
         size_t left_edge = tip.previous, right_edge = corner;
-        if (turn(tip, corners_[tip.next], corners_[tip.previous]) < 0) std::swap(left_edge, right_edge);
+        if (turn(tip, m_corners[tip.next], m_corners[tip.previous]) < 0) std::swap(left_edge, right_edge);
 
         const RegionAt found =
-            std::ranges::find_if(regions_, [&](const Region& region) { return left_of(corner, region.edges[right]); });
-        const bool inside = found != regions_.end() && !left_of(corner, found->edges[left]);
-        const RegionAt added = regions_.insert(found, Region{{}, {{corner}}});
+            std::ranges::find_if(m_regions, [&](const Region& region) { return left_of(corner, region.edges[right]); });
+        const bool inside = found != m_regions.end() && !left_of(corner, found->edges[left]);
+        const RegionAt added = m_regions.insert(found, Region{{}, {{corner}}});
         if (!inside) {
             set_edge(added, left, left_edge);
             set_edge(added, right, right_edge);
@@ -196,19 +196,19 @@ private:
     }
 
     void go_on(size_t corner) {
-        size_t ending = corners_[corner].previous, beginning = corner;
+        size_t ending = m_corners[corner].previous, beginning = corner;
         if (!rises(corner)) std::swap(ending, beginning);
-        const auto [region, side] = borders_[ending];
+        const auto [region, side] = m_borders[ending];
         arrive(*region, side, corner);
         set_edge(region, side, beginning);
     }
 
     bool close_or_merge(size_t corner) {
-        Border first = borders_[corner], second = borders_[corners_[corner].previous];
+        Border first = m_borders[corner], second = m_borders[m_corners[corner].previous];
         if (first.region == second.region) {
             cut(first.region->chain, corner, true);
             if (first.region->right_chain) cut(*first.region->right_chain, corner, true);
-            regions_.erase(first.region);
+            m_regions.erase(first.region);
             return true;
         }
         if (first.side == left) std::swap(first, second);
@@ -217,15 +217,15 @@ private:
         arrive(*second.region, left, corner);
         first.region->right_chain = std::move(second.region->chain);
         set_edge(first.region, right, second.region->edges[right]);
-        regions_.erase(second.region);
+        m_regions.erase(second.region);
         return true;
     }
 
-    const std::vector<Corner> corners_;
-    std::vector<Border> borders_;  // By edge.
-    std::list<Region> regions_;    // From left to right.
-    const bool clockwise_;
-    std::vector<Triangle>& triangles_;
+    const std::vector<Corner> m_corners;
+    std::vector<Border> m_borders;  // By edge.
+    std::list<Region> m_regions;    // From left to right.
+    const bool m_clockwise;
+    std::vector<Triangle>& m_triangles;
 };
 
 }  // namespace
@@ -246,6 +246,18 @@ bool triangulate_face(std::span<const float> points, std::span<const Loop> loops
     std::vector<Corner> corners;
     for (const Loop loop : loops) append_projected(points, loop, dropped_axis, corners);
     return Sweep(std::move(corners), own_normal[dropped_axis] < 0, triangles).run();
+}
+
+bool is_tiled_by_fan(std::span<const float> points, Loop outline) {
+    if (outline.size() <= 3) return true;
+    // Of the face's area. Corners on a straight side are off it by their rounding.
+    constexpr double negligible_share = 1e-5;
+    const Vector3 normal = area_vector(points, outline);
+    for (size_t i = 2; i < outline.size(); ++i) {
+        const Vector3 part = area_vector(points, Triangle{outline[0], outline[i - 1], outline[i]});
+        if (dot(part, normal) < -negligible_share * squared_length(normal)) return false;
+    }
+    return true;
 }
 
 }  // namespace w3d

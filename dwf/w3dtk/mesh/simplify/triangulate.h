@@ -19,4 +19,7 @@ namespace w3d {
 bool triangulate_face(std::span<const float> points, std::span<const Loop> loops, std::vector<Triangle>& triangles,
                       const Vector3& normal = {});
 
+// Whether the triangles around its first corner tile a face without holes, as they do any convex one.
+bool is_tiled_by_fan(std::span<const float> points, Loop outline);
+
 }  // namespace w3d
