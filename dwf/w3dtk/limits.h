@@ -27,6 +27,9 @@ constexpr int nesting = 64;
 constexpr int64_t image_pixels = 1 << 25;
 constexpr int jpeg_scans = 64;
 
+// Huffman codes take at least a bit for each block of 64 pixels, so a whole picture has half of this at the most.
+constexpr size_t jpeg_pixels_per_byte = 1024;
+
 // How many more points than polylines a set may have whose points bring no coordinates of their own.
 constexpr size_t repeated_points = 256;
 

@@ -150,7 +150,7 @@ TEST(Geometry, OldTargetsLeaveOutWhatTheyCannotHold) {
     TK_Font wide_font;
     wide_font.encoding = 6;
     for (const Syntax syntax : {Binary, Text}) {
-        EXPECT_EQ(written(TK_Infinite_Line(), syntax, 1514), "");
+        EXPECT_EQ(written(TK_Infinite_Line(), syntax, 1514).empty(), syntax == Binary);
         EXPECT_EQ(written(TK_Sphere(), syntax, 1154), "");
         EXPECT_EQ(written(TK_Cylinder(), syntax, 649), "");
         EXPECT_EQ(written(TK_NURBS_Surface(), syntax, 649), "");
@@ -168,6 +168,19 @@ TEST(Geometry, OldTargetsLeaveOutWhatTheyCannotHold) {
     text.characters.resize(1);
     EXPECT_EQ(written(text, Binary, 1209), "T" + raw(0, 0, 0) + hex("00 01 09 01") + p123);
     EXPECT_EQ(text.GetNeededVersion(), 1002);
+}
+
+TEST(Geometry, WriterRefusesAListThatAReaderWould) {
+    struct Crowded : TK_Text {
+        using TK_Text::TK_Text;
+        void fields(Coder& io) override {
+            io.once([&] { io.charge(limits::opcode_bytes - 1000); });
+            TK_Text::fields(io);
+        }
+    } text(TKE_Text);
+    text.options = TK_Text::has_characters;
+    text.characters.resize(100);
+    EXPECT_EQ(write_error(text), "opcode too large");
 }
 
 TEST(Geometry, WildCountsAreRefused) {

@@ -151,6 +151,17 @@ TEST(Image, JpegFileIsWrittenAsItIsAndMustBeWhatItClaims) {
     EXPECT_EQ(bgra.pixels()[3], 9);
 }
 
+// With arithmetic coding, or runs of empty blocks, a picture needs no data at all.
+TEST(Image, JpegMustHaveBytesForItsPixels) {
+    const std::string jpeg = hex("FF D8  FF DB 00 43 00") + std::string(64, 1) +
+                             hex("FF C9 00 0B 08 08 00 08 00 01 01 11 00  FF DA 00 08 01 01 00 00 3F 00  FF D9");
+    EXPECT_EQ(read_error(start + "\2" + raw(2048, 2048) + "\2" + raw(int(jpeg.size())) + jpeg),
+              "-- jpeg decompression failure");
+
+    const Image_Size size{1024, 1024};
+    EXPECT_TRUE(decode_jpeg(*encode_jpeg(Bytes(3 * size[0] * size[1]), size, 1), size));
+}
+
 TEST(Image, FallsBackToRawPixels) {
     TK_Image noise = image_of(TK_Image::Mapped, TK_Image::Runs, {2, 2}, {1, 2, 3, 4});
     EXPECT_EQ(again(noise).compression, TK_Image::Raw);
@@ -169,8 +180,9 @@ TEST(Image, OldTargets) {
     image.options = TK_Image::has_explicit_size;
     EXPECT_EQ(written(image, Binary, 1000), start + hex("00") + raw(1, 1) + hex("00 09"));
     EXPECT_EQ(again(image, Binary, 1001).options, TK_Image::has_explicit_size);
-    image.format = TK_Image::Four_Bytes;
+    image = image_of(TK_Image::Four_Bytes, TK_Image::Raw, {1, 1}, {1, 2, 3, 4});
     EXPECT_EQ(written(image, Binary, 1504), "");
+    EXPECT_NE(written(image, Text, 1504), "");
 }
 
 TEST(Image, ByReferenceGetsACheckerboardWhenAsked) {

@@ -59,7 +59,10 @@ void expect_stable(std::string_view stream, Syntax syntax, int version) {
     for (size_t at = 0; at < changed.size(); at += 1 + changed.size() / 200) {
         for (const char byte : syntax == Text ? std::string("9-") : hex("00 7F FF")) {
             changed[at] = byte;
-            reader.Restart();
+            // `Restart` visits all handlers, which costs more than the reading.
+            if (!reader.IsBetweenOpcodes()) reader.Restart();
+            reader.accumulator.Reset();
+            reader.state = {};
             reader.state.file_version = version;
             reader.parse(changed);
         }

@@ -109,7 +109,8 @@ TEST(Structure, OldTargetsLeaveOutWhatTheyCannotHold) {
     include.name.clear();
     write_error(include, Binary, 1149);
 
-    EXPECT_EQ(written(TK_Reference(), Text, 1519), "");
+    EXPECT_EQ(written(TK_Reference(), Binary, 1519), "");
+    EXPECT_NE(written(TK_Reference(), Text, 1519), "");
     EXPECT_NE(written(TK_Reference(), Binary, 1520), "");
 }
 

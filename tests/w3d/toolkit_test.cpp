@@ -5,6 +5,8 @@
 #include <random>
 #include <thread>
 
+#include "dwf/w3dtk/attributes/color.h"
+#include "dwf/w3dtk/attributes/user_data.h"
 #include "dwf/w3dtk/structure/dictionary.h"
 #include "dwf/w3dtk/structure/segments.h"
 #include "dwf/w3dtk/structure/stream_control.h"
@@ -130,6 +132,15 @@ TEST(Parse, RestartForgetsAHalfReadStream) {
     EXPECT_EQ(reader.state.file_version, 805);
     EXPECT_EQ(reader.keys.size(), 0);
     EXPECT_EQ(reader.options.vertex_bits, 48);
+}
+
+// Else each of a dozen handlers could be left with all the memory that one opcode may take.
+TEST(Parse, HandlersKeepNoRoomOfAFinishedOpcode) {
+    const std::string text = raw(5000) + std::string(5000, 'x');
+    Toolkit reader;
+    ASSERT_EQ(reader.parse("\x18" + text + hex("22 01 01 FF") + text + termination), TK_Done);
+    EXPECT_LT(dynamic_cast<TK_XML&>(reader.GetOpcodeHandler(TKE_XML)).data.capacity(), 100u);
+    EXPECT_LT(dynamic_cast<TK_Color&>(reader.GetOpcodeHandler(TKE_Color)).diffuse.name.capacity(), 100u);
 }
 
 TEST(Parse, ToolkitsOnTwoThreadsShareNothing) {
@@ -333,6 +344,21 @@ TEST_F(Files, AreWrittenAndReadThroughTheToolkit) {
     EXPECT_STREQ(bytes, "bc");
     EXPECT_EQ(toolkit.ReadBuffer(bytes, 3, got), TK_Error);
     EXPECT_EQ(toolkit.message, "end of stream");
+}
+
+TEST_F(Files, LogMayBeSwitchedInTheMiddleOfAnOpcode) {
+    for (const bool at_first : {false, true}) {
+        std::vector<TK_Reference> references;
+        Toolkit reader;
+        collect(reader, TKE_Reference, references);
+        reader.SetLogFile(path("log").c_str());
+        reader.options.logging = at_first;
+        reader.parse("r" + raw(7) + "\2a");
+        reader.options.logging = !at_first;
+        EXPECT_EQ(reader.parse("b" + termination), TK_Done);
+        ASSERT_EQ(references.size(), 1u);
+        EXPECT_EQ(references[0].condition, "ab");
+    }
 }
 
 TEST_F(Files, LogHasALineForEachOpcodeHoweverItArrives) {

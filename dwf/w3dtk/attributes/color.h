@@ -64,6 +64,7 @@ public:
     TK_Color() : Handler(TKE_Color) {}
     // The copy's masks are as the setters make them.
     TK_Color(const TK_Color& other);
+    TK_Color(TK_Color&&) = default;
     TK_Color& operator=(const TK_Color&) = default;
 
     uint16_t channels = 0;

@@ -111,7 +111,8 @@ void TK_Selectability::fields(Coder& io) {
     if (io.reading()) mask = stated;
 
     const auto action = [&](std::string_view tag, int32_t& geometry) {
-        stated& second_piece ? io.bits<uint16_t>(tag, geometry, 0) : io.bits<uint8_t>(tag, geometry, 0);
+        if (stated & second_piece) return io.bits<uint16_t>(tag, geometry, 0);
+        io.bits<uint8_t>(tag, geometry, 0);
     };
     action("Mouse_Down", mouse_down);
     action("Mouse_Up", mouse_up);

@@ -185,10 +185,10 @@ public:
     // Item `i`, which a reader adds if it is the next one. For loops that have no count.
     template <class Items>
     auto& item(Items& items, size_t i) {
-        if (reading() && i == items.size()) {
+        const bool added = reading() && i == items.size();
+        if (added || writing())
             charge(3 * sizeof items[0]);  // while a vector grows, it has its old room and twice that
-            items.emplace_back();
-        }
+        if (added) items.emplace_back();
         return items[i];
     }
 
@@ -220,8 +220,8 @@ public:
         if (reading()) once(action);
     }
 
-    // Counts memory that a `decode` is about to take against `limits::opcode_bytes`. Arrays and lists do so themselves;
-    // arrays also in a writer, which so refuses what a reader would.
+    // Counts memory that a `decode` is about to take against `limits::opcode_bytes`. Arrays and lists do so themselves,
+    // also in a writer, which so refuses what a reader would.
     void charge(uint64_t bytes);
 
     [[noreturn]] void fail(const char* message = nullptr) const;
@@ -238,7 +238,10 @@ public:
     // Adds to the opcode's line in the log. `make` returns the text, and is called only when it is wanted.
     template <class Make>
     void log(Log_Option option, Make make) {
-        if (m_toolkit.Logs(option)) once([&] { m_toolkit.AppendLog(make()); });
+        // A step in any case: the log may be switched before a replay.
+        once([&] {
+            if (m_toolkit.Logs(option)) m_toolkit.AppendLog(make());
+        });
     }
 
     // --- What only the text form has. In binary these move nothing.

@@ -57,6 +57,11 @@ TK_Status FieldHandler::Write(BStreamFileToolkit& toolkit) {
     });
 }
 
+bool FieldHandler::prepare(BStreamFileToolkit& toolkit) {
+    const int target = toolkit.options.target_version;
+    return target >= class_traits().since && (toolkit.GetHsxMode() || target >= class_traits().binary_since);
+}
+
 TK_Status FieldHandler::write_whole(BStreamFileToolkit& toolkit) {
     const IndentScope element(toolkit);
     TK_TRY(WriteOpcode(toolkit, counted_objects(toolkit)));

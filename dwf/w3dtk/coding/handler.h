@@ -25,6 +25,7 @@ namespace w3d {
 
 struct Traits {
     int since = 0;             // for an older target, nothing is written
+    int binary_since = 0;      // the same, where the text form is written for any target
     int objects = 1;           // what the opcode adds to the stream's count of objects
     bool tagged = false;       // a Tag may follow it
     bool clonable = true;      // so that it is kept when it stands in a collection
@@ -64,7 +65,7 @@ protected:
     virtual void fields(Coder&) {}
 
     // Whether anything is written at all; and the place for what must be settled before the opcode goes out.
-    virtual bool prepare(BStreamFileToolkit& toolkit) { return toolkit.options.target_version >= class_traits().since; }
+    virtual bool prepare(BStreamFileToolkit& toolkit);
     virtual int counted_objects(const BStreamFileToolkit&) const { return class_traits().objects; }
     // Writes what follows the opcode, and in the text form its element.
     virtual TK_Status write_tags(BStreamFileToolkit& toolkit);
@@ -94,7 +95,14 @@ public:
     }
 
 protected:
-    void clear() override { static_cast<Self&>(*this) = blank<Self>(this->Opcode()); }
+    void clear() override {
+        Self& self = static_cast<Self&>(*this);
+        // Moved out first, since a string that is only assigned to keeps its room.
+        if constexpr (!Self::traits.reset_keeps) {
+            [[maybe_unused]] const Self dropped(std::move(self));
+        }
+        self = blank<Self>(this->Opcode());
+    }
 
 private:
     const Traits& class_traits() const final { return Self::traits; }

@@ -39,7 +39,7 @@ void TK_Image::SetBytes(std::span<const uint8_t> data, uint8_t data_compression)
 size_t TK_Image::raw_bytes() const { return bytes_per_pixel[format] * pixel_count(); }
 
 bool TK_Image::prepare(BStreamFileToolkit& toolkit) {
-    return format != Four_Bytes || toolkit.options.target_version >= first_four_bytes_version;
+    return format != Four_Bytes || toolkit.GetHsxMode() || toolkit.options.target_version >= first_four_bytes_version;
 }
 
 void TK_Image::fields(Coder& io) {

@@ -164,6 +164,7 @@ std::optional<Bytes> encode_jpeg(std::span<const uint8_t> pixels, Image_Size siz
 }
 
 std::optional<Bytes> decode_jpeg(std::span<const uint8_t> jpeg, Image_Size size) {
+    if (size_t(size[0]) * size_t(size[1]) > jpeg.size() * limits::jpeg_pixels_per_byte) return std::nullopt;
     Bytes pixels;
     // Each scan of a progressive picture is a pass over all of it, for a dozen bytes.
     jpeg_progress_mgr progress{};

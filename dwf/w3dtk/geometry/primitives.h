@@ -33,7 +33,7 @@ protected:
 
 class TK_Infinite_Line : public w3d::Handler<TK_Infinite_Line> {
 public:
-    static constexpr w3d::Traits traits{.since = 1515, .tagged = true, .reset_keeps = true};
+    static constexpr w3d::Traits traits{.binary_since = 1515, .tagged = true, .reset_keeps = true};
 
     explicit TK_Infinite_Line(uint8_t opcode = TKE_Infinite_Line) : Handler(opcode) {}
 

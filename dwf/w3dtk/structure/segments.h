@@ -56,7 +56,7 @@ protected:
 // An object once more, where the condition holds.
 class TK_Reference : public w3d::Handler<TK_Reference> {
 public:
-    static constexpr w3d::Traits traits{.since = 1520, .tagged = true};
+    static constexpr w3d::Traits traits{.binary_since = 1520, .tagged = true};
 
     TK_Reference() : Handler(TKE_Reference) {}
 
