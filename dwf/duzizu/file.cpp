@@ -241,7 +241,8 @@ WT_Result WT_File::seek_to_end(int64_t& position) {
 }
 
 WT_Result WT_File::read_next_object() {
-    if (!m_current_object || m_current_object->materialized || options.deferred_delete) {
+    // An object that is the caller's may be gone.
+    if (options.deferred_delete || !m_current_object || m_current_object->materialized) {
         WT_TRY(m_plain ? WT_File::read_next_object_shell() : read_next_object_shell());
     }
     return guarded([this] { return m_current_object->read_operands(m_opcode, *this); });
@@ -249,7 +250,7 @@ WT_Result WT_File::read_next_object() {
 
 // Most of a drawing is long runs of one kind of drawable, so those have the shortest way.
 WT_Result WT_File::read_next_object_shell() {
-    const bool reusable = m_current_object && m_current_object->materialized && !options.deferred_delete &&
+    const bool reusable = !options.deferred_delete && m_current_object && m_current_object->materialized &&
                           m_current_class && m_current_class->reusable;
     const std::span<const uint8_t> next = m_input.bytes();
     if (!reusable || next.empty() || class_for_byte(next[0], rendition()) != m_current_class) {
@@ -263,7 +264,7 @@ WT_Result WT_File::read_next_object_shell() {
 
 [[gnu::noinline]] WT_Result WT_File::replace_current_object() {
     return guarded([this]() -> WT_Result {
-        if (m_current_object && !m_current_object->materialized && !options.deferred_delete) {
+        if (!options.deferred_delete && m_current_object && !m_current_object->materialized) {
             WT_TRY(m_current_object->skip_over(m_opcode, *this));
         }
         drop_current_object();
