@@ -79,8 +79,11 @@ public:
 
     uint32_t changed = 0;
 
-private:
+protected:
+    // The changed members among `bits`, lowest first.
     WT_Result sync_members(WT_File& file, uint32_t bits);
+
+private:
     const WT_Attribute& member(uint32_t bit) const;
 
     WT_Rendition_Page_Group m_page_group;

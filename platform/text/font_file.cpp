@@ -42,8 +42,11 @@ Blob separate(hb_face_t* face) {
 
 bool LoadFontFile(const char16_t* face, std::vector<uint8_t>& file) {
     const text::Font* font = text::findFont({.name = face ? face : u""});
-    if (!font) return false;
-    hb_face_t* tables = hb_font_get_face(font->shaper());
+    return font && LoadFontFile(*font, file);
+}
+
+bool LoadFontFile(const text::Font& font, std::vector<uint8_t>& file) {
+    hb_face_t* tables = hb_font_get_face(font.shaper());
     const Blob whole(hb_face_reference_blob(tables));
     return bytesOf(whole).starts_with("ttcf") ? copyOut(separate(tables), file) : copyOut(whole, file);
 }

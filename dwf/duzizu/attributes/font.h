@@ -50,7 +50,9 @@ public:
     uint16_t fields_defined() const { return m_options.present; }
     void set_fields_defined(uint16_t mask) { m_options.present = mask; }
 
-    bool equals(const WT_Font& other) const { return m_options.differences(other.m_options) == 0; }
+    // The `bit()` of each field whose value is not the other's.
+    uint16_t differences(const WT_Font& other) const { return m_options.differences(other.m_options); }
+    bool equals(const WT_Font& other) const { return differences(other) == 0; }
 
     // Writes the fields that differ from the file's current font, whichever are carried.
     WT_Result sync(WT_File& file) const override;

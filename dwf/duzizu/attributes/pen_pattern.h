@@ -25,6 +25,7 @@ public:
     }
 
     int32_t pattern_id() const { return m_id; }
+    bool names_a_pattern() const { return m_id >= 1 && m_id <= 112; }
     uint32_t screening_percentage() const { return m_screening; }
     // Null when there is none.
     const WT_Color_Map* color_map() const { return m_own_map ? &*m_own_map : m_borrowed_map; }
@@ -40,7 +41,6 @@ protected:
     WT_Result read(const WT_Opcode& opcode, WT_File& file) override;
 
 private:
-    bool names_a_pattern() const { return m_id >= 1 && m_id <= 112; }
     bool has_screening() const { return m_id <= 5; }
     WT_Result read_color_map(const WT_Opcode& opcode, WT_File& file);
 

@@ -109,11 +109,11 @@ public:
 
 protected:
     WT_Result read(const WT_Opcode& opcode, WT_File& file) override;
+    bool has_own_map() const { return m_format == Group3X_Mapped || m_format == Mapped; }
+    bool lacks_pixels() const;
 
 private:
-    bool has_own_map() const { return m_format == Group3X_Mapped || m_format == Mapped; }
     size_t pixel_count() const { return size_t{rows()} * columns(); }
-    bool lacks_pixels() const;
     WT_Result write(WT_File& file) const;
     WT_Result decode_group3X(Format format, void (*add_row)(std::span<const uint8_t> row, std::vector<uint8_t>& data));
     WT_Result replace_data(Format format, std::vector<uint8_t> data);

@@ -1,0 +1,120 @@
+#include <numbers>
+
+#include "dwf/XAML/limits.h"
+#include "dwf/XAML/markup/geometry.h"
+#include "dwf/XAML/markup/numbers.h"
+
+class XamlPathGeometry::Parser {
+public:
+    Parser(XamlPathGeometry& geometry, std::string_view text, const xaml::Page_Transform& page)
+        : m_geometry(geometry), m_text(text), m_page(page), m_first_point(geometry.m_points.size()) {}
+
+    WT_Result run() {
+        while (!m_text.at_end()) {
+            WT_TRY(obey(m_text.take()));
+            if (m_geometry.point_count() > xaml::limits::path_points) return WT_Result::Corrupt_Data;
+        }
+        end_figure(false);
+        return WT_Result::Success;
+    }
+
+private:
+    // Whatever is no command is passed over, and so are the numbers that a command leaves.
+    WT_Result obey(char command) {
+        m_relative = command >= 'a';
+        switch (command | ('a' - 'A')) {
+            case 'm': return move();
+            case 'l': return lines(1);
+            case 'q':
+            case 's': return lines(2);
+            case 'c': return lines(3);
+            case 'h': return line_along(&WT_Point_Double::x);
+            case 'v': return line_along(&WT_Point_Double::y);
+            case 'a': return arc();
+            case 'z': return close();
+            default: return WT_Result::Success;
+        }
+    }
+
+    WT_Result read(WT_Point_Double& point) {
+        if (!m_text.read(point)) return WT_Result::Internal_Error;
+        if (m_relative) point = {m_current.x + point.x, m_current.y + point.y};
+        return WT_Result::Success;
+    }
+
+    WT_Result move() {
+        end_figure(false);
+        WT_TRY(read(m_start));
+        m_current = m_start;
+        return WT_Result::Success;
+    }
+
+    // Of the points of a segment, the last is where it ends.
+    WT_Result lines(int points_per_segment) {
+        while (m_text.at_number()) {
+            WT_Point_Double point;
+            for (int i = 0; i < points_per_segment; ++i) WT_TRY(read(point));
+            line_to(point);
+            if (m_geometry.m_points.size() > xaml::limits::path_points) break;
+        }
+        return WT_Result::Success;
+    }
+
+    WT_Result line_along(double WT_Point_Double::*axis) {
+        if (double value = 0; m_text.read(value)) {
+            WT_Point_Double point = m_current;
+            point.*axis = m_relative ? point.*axis + value : value;
+            line_to(point);
+        }
+        return WT_Result::Success;
+    }
+
+    WT_Result arc() {
+        end_figure(false);
+        WT_Point_Double radii, end;
+        double degrees = 0, flag = 0;
+        if (!(m_text.read(radii) && m_text.read(degrees) && m_text.read(flag) && m_text.read(flag))) {
+            return WT_Result::Internal_Error;
+        }
+        WT_TRY(read(end));
+        m_current = end;
+        const auto tilt = static_cast<float>(-degrees * (std::numbers::pi / 180));
+        m_geometry.add_figure({xaml::round_i32(radii.x), xaml::round_i32(radii.y), tilt});
+        return WT_Result::Success;
+    }
+
+    WT_Result close() {
+        end_figure(true);
+        m_current = m_start;
+        return m_geometry.empty() ? WT_Result::Corrupt_Data : WT_Result::Success;
+    }
+
+    void line_to(WT_Point_Double point) {
+        std::vector<WT_Point_Double>& points = m_geometry.m_points;
+        if (points.size() == m_first_point) points.push_back(m_page.transformFromXaml(m_current));
+        points.push_back(m_page.transformFromXaml(point));
+        m_current = point;
+    }
+
+    void end_figure(bool closed) {
+        const size_t count = m_geometry.m_points.size() - m_first_point;
+        if (count) m_geometry.m_figures.push_back({uint32_t(m_first_point), uint32_t(count), closed});
+        m_first_point += count;
+    }
+
+    XamlPathGeometry& m_geometry;
+    xaml::Number_Reader m_text;
+    const xaml::Page_Transform m_page;  // a copy, which no store of a point can change
+    size_t m_first_point;               // of the figure that is being drawn
+    WT_Point_Double m_current, m_start;
+    bool m_relative = false;
+};
+
+// In one piece, the parser's state stays in registers.
+[[gnu::flatten]] WT_Result XamlPathGeometry::parse(std::string_view text, const xaml::Page_Transform& page) {
+    // Room that is never touched costs nothing, while growing by steps would touch all of it twice.
+    const size_t likely_points = std::min(text.size() / 4, xaml::limits::path_points);
+    m_points.reserve(likely_points);
+    m_figures.reserve(likely_points / 2);
+    return Parser(*this, text, page).run();
+}

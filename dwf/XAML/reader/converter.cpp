@@ -1,0 +1,295 @@
+#include "dwf/XAML/reader/converter.h"
+
+#include <numbers>
+
+#include "dwf/XAML/markup/numbers.h"
+#include "dwf/XAML/rendition.h"
+
+#define XAML_INCLUDE_CLASSES
+#include "dwf/XAML/classes.def"
+
+using namespace xaml;
+
+namespace {
+
+using Figures = std::span<const XamlPathFigure>;
+using Points = std::vector<WT_Logical_Point>;
+
+constexpr int ghosts_of_a_text = 4;
+
+// A closed figure has its first point once more.
+size_t length_of(const XamlPathFigure& figure) { return figure.count + figure.closed; }
+
+// REQUIRES: `out` has the figure's length.
+void copy_points(const XamlPathGeometry& geometry, const XamlPathFigure& figure, std::span<WT_Logical_Point> out) {
+    std::ranges::transform(geometry.points(figure), out.begin(), round_point);
+    if (figure.closed) out.back() = out.front();
+}
+
+void set_points(WT_Point_Set_Data& set, const XamlPathGeometry& geometry, const XamlPathFigure& figure) {
+    copy_points(geometry, figure, set.overwrite(length_of(figure)));
+}
+
+// Of a closed outline. Turning one way only is not enough, for a star does that too; it also goes left and right once.
+bool is_convex(std::span<const WT_Logical_Point> outline) {
+    std::vector<WT_Point_Double> edges;
+    for (size_t i = 1; i < outline.size(); ++i) {
+        const WT_Logical_Point from = outline[i - 1], to = outline[i];
+        if (from != to) edges.push_back({1. * to.x - from.x, 1. * to.y - from.y});
+    }
+    bool turns_left = false, turns_right = false;
+    int reversals = 0;
+    double heading = 0;
+    for (size_t i = 0; i < edges.size(); ++i) {
+        const WT_Point_Double edge = edges[i], next = edges[(i + 1) % edges.size()];
+        const double turn = edge.x * next.y - edge.y * next.x;
+        turns_left |= turn > 0;
+        turns_right |= turn < 0;
+        reversals += edge.x * heading < 0;
+        if (edge.x != 0) heading = edge.x;
+    }
+    return !(turns_left && turns_right) && reversals <= 2;
+}
+
+// Takes the arc at the front of `rest`, and the second one that a whole ellipse has.
+void take_arc(WT_Ellipse& ellipse, const XamlPathGeometry& geometry, Figures& rest) {
+    const XamlArcSegment& arc = geometry.arc(rest.front());
+    ellipse.set_major(arc.majorRadius);
+    ellipse.set_minor(arc.minorRadius);
+    ellipse.set_tilt(static_cast<uint16_t>(round_i32(arc.tilt * (WT_Ellipse::full_turn / (2 * std::numbers::pi)))));
+    const bool whole = ellipse.start() == ellipse.end() % WT_Ellipse::full_turn;
+    rest = rest.subspan(std::min<size_t>(1 + whole, rest.size()));
+}
+
+// Each of these takes its figures from the front of `rest`, and tells whether it has found them.
+bool take_figures(WT_Filled_Ellipse& ellipse, const XamlPathGeometry& geometry, Figures& rest) {
+    rest = {std::ranges::find_if(rest, &XamlPathFigure::is_arc), rest.end()};
+    if (rest.empty()) return false;
+    take_arc(ellipse, geometry, rest);
+    return true;
+}
+
+bool take_figures(WT_Polygon& polygon, const XamlPathGeometry& geometry, Figures& rest) {
+    if (rest.empty() || rest.front().is_arc()) return false;
+    XamlPathFigure figure = rest.front();
+    figure.closed &= figure.count > 2;
+    set_points(polygon, geometry, figure);
+    rest = rest.subspan(1);
+    return true;
+}
+
+bool take_figures(WT_XAML_Contour_Set& contours, const XamlPathGeometry& geometry, Figures& rest, WT_File& file) {
+    if (std::ssize(rest) < contours.announced_contours()) return false;
+    std::vector<int32_t> counts;
+    Points points;
+    for (const XamlPathFigure& figure : rest.first(contours.announced_contours())) {
+        if (figure.is_arc()) return false;
+        points.resize(points.size() + counts.emplace_back(length_of(figure)));
+        copy_points(geometry, figure, std::span(points).last(counts.back()));
+    }
+    rest = rest.subspan(counts.size());
+    return contours.set(file.new_incarnation(), std::ssize(counts), counts.data(), std::ssize(points), points.data(),
+                        true) == WT_Result::Success;
+}
+
+}  // namespace
+
+void XamlConverter::pair(const XamlCanvas& canvas) {
+    if (complete_viewport(canvas)) return;
+    WT_Object* const drawable = m_queue.findFirstDrawable();
+    if (!drawable) return;
+    m_open = drawable;
+    const WT_XAML_Text_Background background = m_file.latest<WT_Text_Background>(m_file.in_force().text_background());
+    m_ghosts_left = background.has_ghosts() && open_class() == WT_Object::Text_ID ? ghosts_of_a_text : 0;
+}
+
+void XamlConverter::convert(const XamlCanvas& canvas) {
+    if (!canvas.get<attr::Clip>().empty()) complete_viewport(canvas);
+}
+
+void XamlConverter::convert(const XamlGlyphs& glyphs) {
+    if (m_ghosts_left > 0 && m_open) {
+        --m_ghosts_left;
+    } else {
+        convert_color(glyphs.get<attr::Fill>());
+        convert_visibility(glyphs.get<attr::Opacity>());
+    }
+    WT_Object* const text = open_class() == WT_Object::Text_ID ? m_open : m_queue.findFirst(WT_Object::Text_ID);
+    if (!text || text->materialized) return;
+    read_value(glyphs.get<attr::UnicodeString>(), static_cast<WT_Text*>(text)->string());
+    m_file.updateQueuedObject(*text);
+}
+
+void XamlConverter::convert(const XamlPath& path) {
+    const WT_Object::WT_ID open = open_class();
+    // Its background or its underline.
+    if (open == WT_Object::Text_ID) return;
+    if (open == WT_Object::Gouraud_Polyline_ID || open == WT_Object::Gouraud_Polytriangle_ID) {
+        convert_visibility(path.get<attr::Opacity>());
+        return feed_open_object(path);
+    }
+
+    const XamlBrush &fill = path.get<attr::Fill>(), &stroke = path.get<attr::Stroke>();
+    const bool frames_image = fill.is_reference() && (m_queue.findById(WT_Object::Image_ID) ||
+                                                      m_queue.findById(WT_Object::PNG_Group4_Image_ID));
+    const bool filled = fill && !frames_image, has_one_brush = filled != static_cast<bool>(stroke);
+    if (has_one_brush) convert_color(filled ? fill : stroke);
+    complete_dash_pattern(path);
+    convert_visibility(path.get<attr::Opacity>());
+    complete_line_style(path);
+
+    if (m_open) return feed_open_object(path);
+    if (!has_one_brush) return;
+    convert_fill(filled);
+    if (!filled) return convert_outlines(path.get<attr::Data>());
+    m_queue.has_drawables() ? complete_areas(path.get<attr::Data>()) : convert_areas(path.get<attr::Data>());
+}
+
+void XamlConverter::queue_complete(std::unique_ptr<WT_Object> object) {
+    object->materialized = true;
+    m_queue.insert(std::move(object));
+}
+
+// The colour of a pattern comes from the side file.
+void XamlConverter::convert_color(const XamlBrush& brush) {
+    const XamlSolidColorBrush* const solid = brush.solid();
+    if (!solid || solid->color == m_file.latest<WT_Color>(m_file.in_force().color()).rgba()) return;
+    auto color = std::make_unique<WT_XAML_Color>(solid->color);
+    color->matchColorMap(m_file.latest<WT_Color_Map>(m_file.in_force().color_map()));
+    queue_complete(std::move(color));
+}
+
+void XamlConverter::convert_fill(bool filled) {
+    // A delineation on its way turns the fill off, and any fill behind it would end the delineation.
+    const auto* const delineate = static_cast<const WT_Delineate*>(m_queue.findById(WT_Object::Delineate_ID));
+    const WT_Fill before(m_file.in_force().fill().fill() && !(delineate && delineate->delineate()));
+    if (m_file.latest(before).fill() != filled) queue_complete(std::make_unique<WT_XAML_Fill>(filled));
+}
+
+void XamlConverter::convert_visibility(float opacity) {
+    const bool visible = opacity != 0;
+    if (m_file.latest<WT_Visibility>(m_file.in_force().visibility()).visible() != visible) {
+        queue_complete(std::make_unique<WT_XAML_Visibility>(visible));
+    }
+}
+
+void XamlConverter::complete_dash_pattern(const XamlPath& path) {
+    auto* const pattern = waiting<WT_Dash_Pattern>(WT_Object::Dash_Pattern_ID);
+    if (!pattern || path.get<attr::StrokeDashArray>().empty()) return;
+    if (pattern->pattern_id() != -1) {
+        std::vector<int16_t> values;
+        for (const float length : path.get<attr::StrokeDashArray>())
+            values.push_back(std::clamp(round_i32(length), INT16_MIN, INT16_MAX));
+        pattern->set(pattern->pattern_id(), std::ssize(values), values.data());
+    }
+    m_file.updateQueuedObject(*pattern);
+}
+
+void XamlConverter::complete_line_style(const XamlPath& path) {
+    auto* const style = waiting<WT_Line_Style>(WT_Object::Line_Style_ID);
+    if (!style) return;
+    style->dash_end_cap().set(static_cast<WT_Line_Cap>(path.get<attr::StrokeDashCap>()));
+    style->line_end_cap().set(static_cast<WT_Line_Cap>(path.get<attr::StrokeEndLineCap>()));
+    style->line_start_cap().set(static_cast<WT_Line_Cap>(path.get<attr::StrokeStartLineCap>()));
+    switch (path.get<attr::StrokeLineJoin>()) {
+        case Line_Join::None: break;
+        case Line_Join::Miter: style->line_join().set(WT_Line_Join::Miter); break;
+        case Line_Join::Bevel: style->line_join().set(WT_Line_Join::Bevel); break;
+        case Line_Join::Round: style->line_join().set(WT_Line_Join::Round); break;
+    }
+    m_file.updateQueuedObject(*style);
+}
+
+bool XamlConverter::complete_viewport(const XamlCanvas& canvas) {
+    auto* const viewport = waiting<WT_XAML_Viewport>(WT_Object::Viewport_ID);
+    if (!viewport) return false;
+    viewport->consumeClip(canvas.get<attr::Clip>(), m_file);
+    m_file.updateQueuedObject(*viewport);
+    return true;
+}
+
+void XamlConverter::convert_outlines(const XamlPathGeometry& geometry) {
+    m_queue.expect_points(geometry.figures().size(), geometry.point_count() + geometry.figures().size());
+    for (Figures rest = geometry.figures(); !rest.empty();) {
+        if (const XamlPathFigure& figure = rest.front(); !figure.is_arc()) {
+            copy_points(geometry, figure, m_queue.insert_points(WT_Object::Polyline_ID, length_of(figure)));
+            rest = rest.subspan(1);
+        } else if (auto* const ellipse = waiting<WT_Outline_Ellipse>(WT_Object::Outline_Ellipse_ID)) {
+            take_arc(*ellipse, geometry, rest);
+            m_file.updateQueuedObject(*ellipse);
+        } else {
+            rest = rest.subspan(1);
+        }
+    }
+}
+
+void XamlConverter::convert_areas(const XamlPathGeometry& geometry) {
+    Points outline;
+    for (const XamlPathFigure& figure : geometry.figures()) {
+        if (figure.is_arc()) continue;
+        const size_t count = length_of(figure);
+        outline.resize(count);
+        copy_points(geometry, figure, outline);
+        if (count <= 2) {
+            std::ranges::copy(outline, m_queue.insert_points(WT_Object::Polyline_ID, count).begin());
+        } else if (is_one_triangle(outline)) {
+            std::ranges::copy(outline, m_queue.insert_points(WT_Object::Polytriangle_ID, count).begin());
+        } else if (figure.closed && !is_convex(outline)) {
+            std::ranges::copy(outline, m_queue.insert_points(WT_Object::Polygon_ID, count).begin());
+        } else {
+            const auto strip = m_queue.insert_points(WT_Object::Polytriangle_ID, count);
+            for (size_t i = 0; i < count; ++i) strip[i] = outline[place_in_outline(i, count)];
+        }
+    }
+}
+
+void XamlConverter::complete_areas(const XamlPathGeometry& geometry) {
+    Figures rest = geometry.figures();
+    const auto fill = [&](WT_Object& area) {
+        switch (area.class_id()) {
+            case WT_Object::Polygon_ID: return take_figures(static_cast<WT_Polygon&>(area), geometry, rest);
+            case WT_Object::Filled_Ellipse_ID:
+                return take_figures(static_cast<WT_Filled_Ellipse&>(area), geometry, rest);
+            default: return take_figures(static_cast<WT_XAML_Contour_Set&>(area), geometry, rest, m_file);
+        }
+    };
+    for (WT_Object* area = m_queue.findFirstArea(); area && fill(*area); area = m_queue.findFirstArea()) {
+        m_file.updateQueuedObject(*area);
+    }
+}
+
+void XamlConverter::feed_open_object(const XamlPath& path) {
+    if (m_open->materialized) return;
+    const XamlPathGeometry& geometry = path.get<attr::Data>();
+    const Figures figures = geometry.figures();
+    if (std::ranges::any_of(figures, &XamlPathFigure::is_arc)) return;
+    const XamlLinearGradientBrush *fill = path.get<attr::Fill>().gradient(),
+                                  *stroke = path.get<attr::Stroke>().gradient();
+
+    if (open_class() == WT_Object::Polymarker_ID) {
+        feed_markers(geometry);
+    } else if (open_class() == WT_Object::Polygon_ID) {
+        if (!figures.empty()) set_points(static_cast<WT_Polygon&>(*m_open), geometry, figures.front());
+        m_file.updateQueuedObject(*m_open);
+    } else if (open_class() == WT_Object::Gouraud_Polytriangle_ID && fill && figures.size() == 1) {
+        static_cast<WT_XAML_Gouraud_Polytriangle*>(m_open)->addPoint(fill->startPoint, fill->startColor, m_file);
+    } else if (open_class() == WT_Object::Gouraud_Polyline_ID && stroke) {
+        auto& line = static_cast<WT_XAML_Gouraud_Polyline&>(*m_open);
+        for (const XamlPathFigure& figure : figures) {
+            const auto ends = geometry.points(figure);
+            line.addPoint(ends[0], ends[1], stroke->startColor, stroke->endColor, m_file);
+        }
+    }
+}
+
+void XamlConverter::feed_markers(const XamlPathGeometry& geometry) {
+    const int32_t weight = m_file.latest<WT_Line_Weight>(m_file.in_force().line_weight()).weight();
+    // Without a weight a dash begins half a unit before its marker, which is too near to where rounding tips over.
+    const double to_middle = weight != 0 ? m_file.page_transform().transformLength(weight) / 2 : 0.25;
+    auto marker = static_cast<WT_Polymarker&>(*m_open).overwrite(geometry.figures().size()).begin();
+    for (const XamlPathFigure& figure : geometry.figures()) {
+        const WT_Point_Double start = geometry.points(figure).front();
+        *marker++ = round_point({start.x + to_middle, start.y});
+    }
+    m_file.updateQueuedObject(*m_open);
+}

@@ -1,0 +1,51 @@
+#pragma once
+
+#include "dwf/XAML/file.h"
+#include "dwf/XAML/markup/elements.h"
+
+// Turns the elements of a page into objects in the file's queue. It makes the colours, fills and visibilities that
+// differ from what the caller will have, and the drawables that nothing announces; and it completes the objects that
+// wait. What does not fit them is passed over. It serves one turn at a time.
+class XamlConverter {
+public:
+    explicit XamlConverter(WT_XAML_File& file) : m_file(file), m_queue(file.object_list()) {}
+
+    // The queue has been emptied.
+    void begin_turn() { m_open = nullptr; }
+
+    // At the start of a named Canvas. It stands for the viewport that waits, or else for the first drawable that does,
+    // which then takes the Paths and Glyphs of this turn.
+    void pair(const XamlCanvas& canvas);
+    // The class of that drawable, or `Unknown_ID`.
+    WT_Object::WT_ID open_class() const { return m_open ? m_open->class_id() : WT_Object::Unknown_ID; }
+
+    // At their end tags.
+    void convert(const XamlPath& path);
+    void convert(const XamlGlyphs& glyphs);
+    void convert(const XamlCanvas& canvas);
+
+private:
+    void convert_color(const XamlBrush& brush);
+    void convert_fill(bool filled);
+    void convert_visibility(float opacity);
+    void complete_dash_pattern(const XamlPath& path);
+    void complete_line_style(const XamlPath& path);
+    bool complete_viewport(const XamlCanvas& canvas);
+
+    void convert_outlines(const XamlPathGeometry& geometry);
+    void convert_areas(const XamlPathGeometry& geometry);
+    void complete_areas(const XamlPathGeometry& geometry);
+    void feed_open_object(const XamlPath& path);
+    void feed_markers(const XamlPathGeometry& geometry);
+
+    template <class Class>
+    Class* waiting(WT_Object::WT_ID id) {
+        return static_cast<Class*>(m_queue.findFirst(id));
+    }
+    void queue_complete(std::unique_ptr<WT_Object> object);
+
+    WT_XAML_File& m_file;
+    xaml::Object_List& m_queue;
+    WT_Object* m_open = nullptr;
+    int m_ghosts_left = 0;  // the Glyphs of the open text that are only copies of it
+};

@@ -1,0 +1,113 @@
+#include "dwf/XAML/reader/page_parser.h"
+
+#include "dwf/XAML/field.h"
+#include "dwf/XAML/markup/numbers.h"
+
+using namespace xaml;
+using DWFCore::DWFUnexpectedException;
+
+namespace {
+
+// They only stand around what matters.
+constexpr std::string_view wrappers[] = {"Canvas.Resources", "Path.Fill", "Path.Stroke",
+                                         "LinearGradientBrush.GradientStops"};
+
+DWFCore::DWFInputStream* unless_empty(DWFCore::DWFInputStream& stream) {
+    return stream.available() > 0 ? &stream : nullptr;
+}
+
+}  // namespace
+
+WT_XAML_Xaml_Parser::WT_XAML_Xaml_Parser(WT_XAML_File& file, Turn& turn)
+    : Parser(unless_empty(*file.xamlInputStream), turn),
+      m_file(file),
+      m_converter(file),
+      m_has_side_file(file.w2xInputStream) {}
+
+int64_t WT_XAML_Xaml_Parser::number_of(std::string_view element, const Attribute_Map& attributes) {
+    if (!m_has_side_file) return m_turn.number + (element == "Path" || element == "Glyphs" || element == "Canvas");
+    const auto name = attributes.find("Name");
+    return name ? m_turn.nameIndex(*name) : m_turn.number;
+}
+
+void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attribute_Map& attributes, int64_t number) {
+    // A turn of this parser begins with a start tag.
+    if (std::exchange(m_converter_turn, m_turn.number) != m_turn.number) m_converter.begin_turn();
+    if (number < m_turn.number || (number < m_turn.skip_below && attributes.find("Name"))) return skip_element();
+
+    if (name == "Path") {
+        open<XamlPath>(attributes, u"Error parsing Path attributes.");
+    } else if (name == "Glyphs") {
+        open<XamlGlyphs>(attributes, u"Error parsing Glyph attributes.");
+    } else if (name == "Canvas") {
+        const XamlCanvas& canvas = open<XamlCanvas>(attributes, u"Error parsing Canvas attributes.");
+        if (!canvas.get<attr::Name>().empty()) m_converter.pair(canvas);
+    } else {
+        read_property(name, attributes);
+        descend();
+    }
+}
+
+void WT_XAML_Xaml_Parser::processEndElement() {
+    const auto convert = [this](const auto& element) {
+        if constexpr (requires { m_converter.convert(element); }) m_converter.convert(element);
+    };
+    if (const Level& level = m_levels[m_depth]; level.drawable == m_depth) std::visit(convert, level.element);
+    --m_depth;
+}
+
+WT_XAML_Xaml_Parser::Level& WT_XAML_Xaml_Parser::descend() {
+    if (++m_depth == m_levels.size()) m_levels.emplace_back();
+    m_levels[m_depth].drawable = m_levels[m_depth - 1].drawable;
+    return m_levels[m_depth];
+}
+
+template <class Element>
+Element& WT_XAML_Xaml_Parser::open(const Attribute_Map& attributes, const char16_t* failure) {
+    Level& level = descend();
+    level.drawable = m_depth;
+    if (!std::holds_alternative<Element>(level.element)) level.element.emplace<Element>();
+    Element& element = std::get<Element>(level.element);
+    if (element.materialize(attributes, m_file.page_transform()) != WT_Result::Success)
+        throw DWFUnexpectedException(failure);
+    return element;
+}
+
+void WT_XAML_Xaml_Parser::read_property(std::string_view name, const Attribute_Map& attributes) {
+    if (name == "LinearGradientBrush") return read_gradient(attributes);
+    if (name == "GradientStop") return read_gradient_stop(attributes);
+    // Its part is not opened: the side file has all that the brushes could tell.
+    const bool names_dictionary = name == "ResourceDictionary" && innermost<XamlCanvas>() && attributes.find("Source");
+    if (!names_dictionary && std::ranges::count(wrappers, name) == 0) throw DWFUnexpectedException(u"Corrupted File.");
+}
+
+// Gradients mean something only in a Gouraud shape. Here their points are logical ones.
+void WT_XAML_Xaml_Parser::read_gradient(const Attribute_Map& attributes) {
+    XamlPath* const path = innermost<XamlPath>();
+    XamlLinearGradientBrush gradient;
+    const auto read_point = [&](std::string_view name, WT_Point_Double& point) {
+        const auto text = attributes.find(name);
+        if (!text) return true;
+        if (!Number_Reader(*text).read(point)) return false;
+        point = m_file.page_transform().transformFromXaml(point);
+        return true;
+    };
+    if (!path || !read_point("StartPoint", gradient.startPoint) || !read_point("EndPoint", gradient.endPoint)) return;
+    if (m_converter.open_class() == WT_Object::Gouraud_Polytriangle_ID) path->get<attr::Fill>() = gradient;
+    if (m_converter.open_class() == WT_Object::Gouraud_Polyline_ID) path->get<attr::Stroke>() = gradient;
+}
+
+void WT_XAML_Xaml_Parser::read_gradient_stop(const Attribute_Map& attributes) {
+    XamlPath* const path = innermost<XamlPath>();
+    if (!path) return;
+    XamlBrush& brush = path->get<attr::Fill>() ? path->get<attr::Fill>() : path->get<attr::Stroke>();
+    if (!brush.gradient()) return;
+
+    XamlLinearGradientBrush gradient = *brush.gradient();
+    WT_Color_RGBA color;
+    XamlBrush::parseColor(color, attributes.find("Color").value_or(""));
+    const auto offset = value_of<int32_t>(attributes, "Offset", -1);
+    if (offset == 0) gradient.startColor = color;
+    if (offset == 1) gradient.endColor = color;
+    brush = gradient;
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include <variant>
+
+#include "dwf/XAML/reader/converter.h"
+#include "dwf/XAML/reader/parser.h"
+
+// Reads the markup of a page, and hands each Path, Glyphs and Canvas to the conversion at its end tag. An element whose
+// number has been passed is skipped with all that it holds. Without a side file the names mean nothing, and each of
+// the three has a turn of its own.
+class WT_XAML_Xaml_Parser final : public xaml::Parser {
+public:
+    WT_XAML_Xaml_Parser(WT_XAML_File& file, xaml::Turn& turn);
+
+private:
+    // One for each level, kept for its memory when the element has ended.
+    struct Level {
+        std::variant<std::monostate, XamlPath, XamlGlyphs, XamlCanvas> element;
+        size_t drawable = 0;  // the level of the innermost element that is one of the three
+    };
+
+    int64_t number_of(std::string_view name, const xaml::Attribute_Map& attributes) override;
+    void processStartElement(std::string_view name, const xaml::Attribute_Map& attributes, int64_t number) override;
+    void processEndElement() override;
+
+    Level& descend();
+    template <class Element>
+    Element& open(const xaml::Attribute_Map& attributes, const char16_t* failure);
+    template <class Element>
+    Element* innermost() {
+        return std::get_if<Element>(&m_levels[m_levels[m_depth].drawable].element);
+    }
+    void read_property(std::string_view name, const xaml::Attribute_Map& attributes);
+    void read_gradient(const xaml::Attribute_Map& attributes);
+    void read_gradient_stop(const xaml::Attribute_Map& attributes);
+
+    WT_XAML_File& m_file;
+    XamlConverter m_converter;
+    const bool m_has_side_file;
+    std::vector<Level> m_levels{1};  // the first stands for the document
+    size_t m_depth = 0;
+    int64_t m_converter_turn = 0;
+};

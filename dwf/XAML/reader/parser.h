@@ -1,0 +1,62 @@
+#pragma once
+
+#include <string>
+
+#include "dwf/XAML/attribute_map.h"
+#include "dwfcore/XMLParser.h"
+
+namespace xaml {
+
+// How far the two documents of a page have been read. Their elements are tied by numbers, and in each turn both
+// parsers go on up to the first tag whose number is beyond this.
+struct Turn {
+    // The number behind the prefix, which itself is not compared. -1 when there is none from 0 to 2^31 - 1.
+    int64_t nameIndex(std::string_view name) const;
+
+    int64_t number = 0;
+    int64_t skip_below = 0;  // the elements of the page below this number are the expansion of a macro
+    size_t prefix_length = 0;
+};
+
+// Reads one of the documents, turn by turn.
+class Parser : private DWFCore::DWFXMLCallback {
+public:
+    // Null is a document that has ended. REQUIRES: the stream outlives the last `resume`.
+    Parser(DWFCore::DWFInputStream* stream, Turn& turn) : m_turn(turn), m_stream(stream) {}
+
+    // Reads all that belongs to the turn. Throws for broken markup, after which it must not be called again.
+    void resume();
+    bool finished() const { return !m_stream || m_xml.finished(); }
+    // The turn that it waits for.
+    int64_t next_number() const { return finished() ? INT64_MAX : m_number; }
+
+protected:
+    // The turn that an element belongs to.
+    virtual int64_t number_of(std::string_view name, const Attribute_Map& attributes) = 0;
+    virtual void processStartElement(std::string_view name, const Attribute_Map& attributes, int64_t number) = 0;
+    // For each element that was started and not skipped.
+    virtual void processEndElement() = 0;
+    virtual void processText(std::string_view) {}
+
+    // For `processStartElement`: nothing more is told of this element, nor of any inside it.
+    void skip_element() { m_skipped_depth = 1; }
+
+    Turn& m_turn;
+
+private:
+    void notifyStartElement(const char* name, const char** attributes) final;
+    void notifyEndElement(const char* name) final;
+    void notifyCharacterData(const char* characters, int length) final;
+
+    DWFCore::DWFInputStream* m_stream;
+    DWFCore::DWFXMLParser m_xml{this};
+    Attribute_Map m_attributes;
+    int64_t m_number = 0;
+    size_t m_skipped_depth = 0;
+
+    // The tag at which the XML parser has been stopped. The end of an empty element still comes with it.
+    std::string m_pending_name;
+    bool m_start_pending = false, m_end_pending = false;
+};
+
+}  // namespace xaml

@@ -1,0 +1,251 @@
+// The reader on documents that no writer of ours has made: written by hand, broken, and hostile.
+// On this sheet the markup's y is 10000 less the logical one.
+
+#include "tests/xaml/pages.h"
+
+namespace xaml_test {
+namespace {
+
+const std::string stroke = " Stroke='#FFFFFF' ", fill = " Fill='#FFFFFF' ";
+const std::string short_line = stroke + "Data='M0,10000h5'/>";
+
+WT_Result outcome(const Page& page) {
+    return read(page, [](WT_Object&, WT_File&) {});
+}
+
+std::string repeated(const std::string& text, size_t times) {
+    std::string all;
+    while (times-- > 0) all += text;
+    return all;
+}
+
+TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
+    const struct {
+        const char* what;
+        std::string markup, side;
+        Trace objects;
+    } cases[] = {
+        {"figures of a stroke",
+         "<Path Name='N0' Stroke='#FF0000' Data='M0,10000L10,9990 20,10000zm5,-5v-1.5'/>",
+         "",
+         {"Color #FF0000", "Polyline 0,0 10,10 20,0 0,0", "Polyline 5,5 5,7"}},
+        {"filled figures that nothing announces",
+         "<Path Name='N0'" + fill + "Data='M0,10000h1m0,0h9v-9zM0,10000l1,0 1,0 1,0 1,0M0,10000h9v-9h-9z'/>",
+         "",
+         {"Fill on", "Polyline 0,0 1,0", "Polytriangle 1,0 10,0 10,9 1,0", "Polytriangle 4,0 0,0 3,0 1,0 2,0",
+          "Polytriangle 0,0 0,0 0,9 9,0 9,9"}},
+        {"concave and star-shaped outlines",
+         "<Path" + fill + "Data='M0,10000h9v-9l-2,7zM0,9990L19,9990 4,10000 10,9982 16,10000z'/>",
+         "",
+         {"Fill on", "Polygon 0,0 9,0 9,9 7,2 0,0", "Polygon 0,10 19,10 4,0 10,18 16,0 0,10"}},
+        {"both brushes, and neither", "<Path Fill='#000000'" + short_line + "<Path Data='M0,0h5'/>", "", {}},
+        {"opacity",
+         "<Path Name='N0' Opacity='0'" + short_line + "<Path Name='N1' Opacity='0.001'" + short_line,
+         "",
+         {"Visibility off", "Polyline 0,0 5,0", "Visibility on", "Polyline 0,0 5,0"}},
+        {"attributes in their own turn",
+         "<Path Name='N0'" + short_line + "<Path Name='N2000000000'" + short_line,
+         "<RenditionSync refName='N2000000000'><Line_Weight Weight='4'/></RenditionSync>",
+         {"Polyline 0,0 5,0", "Line_Weight 4", "Polyline 0,0 5,0"}},
+        {"names that run backwards, are too short or too large",
+         "<Path Name='N3'" + short_line + "<Canvas Name='N2'><Path" + short_line + "</Canvas><Path Name='N'" +
+             short_line + "<Path Name='N4294967299'" + short_line,
+         "",
+         {"Polyline 0,0 5,0"}},
+        {"a whole ellipse is two arcs",
+         "<Path Name='N0'" + stroke + "Data='M0,0a5,2.5 90 1 1 1,1m0,0a5,2.5 90 0 0 1,1m0,0a7,7 0 0 0 1,1'/>",
+         "<Outline_Ellipse refName='N0' CenterX='1' CenterY='2' Start='0' End='65536'/>"
+         "<Outline_Ellipse refName='N0' CenterX='3' CenterY='4' Start='5' End='6'/>",
+         {"Outline_Ellipse 1,2 5 3 0 65536 49152", "Outline_Ellipse 3,4 7 7 5 6 0"}},
+        {"a polygon behind a slice",
+         "<Path Name='N0'" + fill + "Data='M100,9900l10,0a10,10 0 0 0 -10,-10zm50,0h5v-5z'/>",
+         "<Filled_Ellipse refName='N0' CenterX='100' CenterY='100' Start='0' End='16384'/><Polygon refName='N0'/>",
+         {"Fill on", "Filled_Ellipse 100,100 10 10 0 16384 0", "Polygon 150,100 155,100 155,105 150,100"}},
+        {"contour sets with wrong counts",
+         "<Path Name='N0'" + fill + "Data='M0,10000h1v-1z'/><Path Name='N1'" + fill + "Data='M0,10000h1v-1z'/>",
+         "<Contour_Set refName='N0' Contours='1' Count='2000000000'/><Contour_Set refName='N1' Contours='2000000000' "
+         "Count='4'/>",
+         {"Fill on", "Contour_Set 4: 0,0 1,0 1,1 0,0", "Contour_Set:"}},
+        {"a reference makes no colour",
+         "<Path Name='N0' Fill='{StaticResource R0}' Data='M0,10000h1v-1z'/>",
+         "<RenditionSync refName='N0'><User_Hatch_Pattern Id='-1'/></RenditionSync><Polygon refName='N0'/>",
+         {"User_Hatch_Pattern", "Fill on", "Polygon 0,0 1,0 1,1 0,0"}},
+        {"a Canvas in a Canvas, and a Path behind its object",
+         "<Canvas Name='N0'><Canvas Name='N0'><Path" + short_line + "</Canvas><Path Name='N1'" + short_line +
+             "</Canvas>",
+         "<Polymarker refName='N0'/>",
+         {"Polymarker 0,0", "Polyline 0,0 5,0"}},
+        {"ghosts and a background give no colour",
+         "<Canvas Name='N0'><Path Fill='#111111' Data='M0,0h1v1z'/>" +
+             repeated("<Glyphs Fill='#222222' UnicodeString='{}{a}'/>", 4) +
+             "<Glyphs Fill='#333333' UnicodeString='{}{a}'/></Canvas><Glyphs Name='N1' Fill='#333333' "
+             "UnicodeString='b'/>",
+         "<RenditionSync refName='N0'><Text_Background Value='Ghosted' Offset='5'/></RenditionSync>"
+         "<Text refName='N0' StartPoint='1,2'/><Text refName='N1' StartPoint='3,4'/>",
+         {"Text_Background", "Color #333333", "Text 1,2 {a}", "Text 3,4 b"}},
+        {"the expansion of a macro is skipped",
+         "<Canvas Name='N0'><Path" + short_line + "<Path Name='N1'" + short_line + "</Canvas><Path Name='N2'" +
+             short_line,
+         "<Macro_Draw refName='N0' End='2' Points='10,20 30.5,40.4'><Layer Number='1'/></Macro_Draw>"
+         "<RenditionSync refName='N2'><Macro_Index Index='2'/></RenditionSync>",
+         {"Macro_Draw 10,20 31,40", "Macro_Index 2", "Polyline 0,0 5,0"}},
+        {"colours by index and by value",
+         "",
+         "<Color_Map Count='2' Color='#010101 #020202 #030303 '/><Color Index='1'/><Color Index='2'/><Color "
+         "Index='-3'/>"
+         "<Color Index='0' Color='#040404'/>",
+         {"Color_Map", "Color #020202", "Color #000000", "Color #040404"}},
+        {"what a class refuses is dropped",
+         "",
+         "<Line_Pattern/><Line_Pattern id='2'/><Fill_Pattern Value='2'/><Pen_Pattern Id='113'><Color_Map Count='1' "
+         "Color='#000000'/></Pen_Pattern>"
+         "<View Area='1,2,3'/><Named_View Area='1 2 3 4'/><Contour_Set Contours='1'/><Macro_Draw Points='1,2'/>"
+         "<User_Fill_Pattern Id='1' Rows='1' Columns='8' Data_Size='1000' Data='AAAAAAA='/><Code_Page Type='1'/>",
+         {}},
+        {"children of another class",
+         "",
+         "<URL Count='1'><Color_Map Count='1' Color='#000000'/></URL><Item Index='0' Address='a'/><Pattern X='1'/>",
+         {"URL"}},
+    };
+    for (const auto& [what, markup, side, objects] : cases) EXPECT_EQ(trace(by_hand(markup, side)), objects) << what;
+}
+
+TEST(PageReader, WithoutASideFileEachElementHasItsOwnTurn) {
+    const Page page(
+        "<Canvas><Path Name='b7' Fill='#FF0000' Data='M0,10000h9v-9z'/><Canvas><Path Name='a' Fill='#00FF00' "
+        "Data='M0,10000h5v-5z'/></Canvas><Glyphs Fill='#00FF00' UnicodeString='lost'/></Canvas>",
+        "");
+    EXPECT_EQ(trace(page), (Trace{"Color #FF0000", "Fill on", "Polytriangle 0,0 9,0 9,9 0,0", "Color #00FF00",
+                                  "Polytriangle 0,0 5,0 5,5 0,0"}));
+}
+
+TEST(PageReader, OnlyAHeaderOfAKnownVersionGoesBeforeTheAttributes) {
+    const std::pair<std::string, std::string> cases[] = {{"7' VersionMinor='0", "DWF_Header"},
+                                                         {"7' VersionMinor='1", "DWF_Header"},
+                                                         {"8' VersionMinor='0", "Color #FF0000"},
+                                                         {"6' VersionMinor='99", "Color #FF0000"},
+                                                         {"2147483647' VersionMinor='-2147483648", "Color #FF0000"}};
+    for (const auto& [version, first] : cases) {
+        Trace seen;
+        read({"<Path Stroke='#FF0000' Data='M0,0h1'/>", "<W2X VersionMajor='" + version + "'/>"},
+             [&](WT_Object& object, WT_File&) { seen.push_back(describe(object)); });
+        EXPECT_EQ(seen.at(0), first) << version;
+    }
+}
+
+TEST(PageReader, TextIsDecodedWholeAndOnlyBetweenItsTags) {
+    std::string data;
+    read(by_hand("", "<UserData Data_Size='2000000000'>YW\nJj&#90;A==</UserData>\nAAAA"),
+         [&](WT_Object& object, WT_File&) {
+             if (auto* user = dynamic_cast<WT_UserData*>(&object))
+                 data.assign(user->data(), user->data() + user->data_size());
+         });
+    EXPECT_EQ(data, "abcd");
+}
+
+TEST(PageReader, BrokenMarkupEndsTheReading) {
+    const std::string cases[] = {"<FixedPage/>",
+                                 "<Path><ResourceDictionary Source='a'/></Path>",
+                                 "<Canvas.Resources><ResourceDictionary/></Canvas.Resources>",
+                                 "<Path Data='M0'/>",
+                                 "<Path Fill='#12'/>",
+                                 "<Glyphs UnicodeString='{a'/>",
+                                 "<Path>",
+                                 repeated("<Canvas>", 100'000)};
+    for (const std::string& markup : cases)
+        EXPECT_EQ(outcome(by_hand(markup, "")), WT_Result::Internal_Error) << markup.substr(0, 60);
+    EXPECT_EQ(outcome(by_hand("", repeated("<Macro_Draw>", 100'000))), WT_Result::Internal_Error);
+}
+
+TEST(PageReader, ASideFileCannotPileUpLargePartsUnderOneName) {
+    Page page = by_hand("", repeated("<Image Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='big'/>", 100'000));
+    page.parts["big"].resize(16 << 20);
+    EXPECT_EQ(outcome(page), WT_Result::Internal_Error);
+}
+
+TEST(PageReader, ALongNameIsNotCopiedForEachReference) {
+    const std::string named = "<Object_Node Number='1' Name='" + std::string(1 << 20, 'a') + "'/>";
+    EXPECT_EQ(trace(by_hand("", named + repeated("<Object_Node Number='1'/>", 1000))).size(), 1001u);
+}
+
+TEST(PageReader, NestedStreamsHaveADepthLimit) {
+    const std::string stream = "(W2D V06.01)" + repeated("(Macro 1 1 (", 100'000);
+    const std::string text = xaml::to_base64({reinterpret_cast<const uint8_t*>(stream.data()), stream.size()});
+    EXPECT_EQ(trace(by_hand("", "<Macro_Definition Index='1' Scale='1'>" + text + "</Macro_Definition>")),
+              Trace{"Macro_Definition"});
+}
+
+// One of nearly everything.
+Page busy_page() {
+    Page page = by_hand(
+        "<Canvas Name='N0' Clip='M0,0h9v9z'><Path Name='N1' Stroke='#102030' StrokeDashArray='2 1' "
+        "StrokeEndLineCap='Round' "
+        "Opacity='1' Data='M1,2h3m1,1a4,5 6 0 1 7,8'/><Path Name='N2' Fill='{StaticResource R0}' "
+        "Data='M1,2h3v4zm1,1h3v4'/>"
+        "<Canvas Name='N3'><Path Data='M0,0h9'><Path.Stroke><LinearGradientBrush StartPoint='0,0' EndPoint='9,0'>"
+        "<GradientStop Color='#FF0000' Offset='0'/></LinearGradientBrush></Path.Stroke></Path></Canvas>"
+        "<Glyphs Name='N4' Fill='#000000' UnicodeString='a'/></Canvas>",
+        "<RenditionSync refName='N0'><Viewport Name='v' Label='m' "
+        "Transform='1,0,0,0,0,1,0,0,0,0,1,0,0,0,0,1'/></RenditionSync>"
+        "<RenditionSync refName='N1'><Dash_Pattern Value='100'/><Line_Style Line_Join='1' Scale='2'/><Line_Weight "
+        "Weight='3'/>"
+        "<Color_Map Count='1' Color='#000000'/><Color Index='0'/><Layer Name='l' Number='1'/><Object_Node Number='1'/>"
+        "<URL Count='1'><Item Index='0' Address='a'/></URL></RenditionSync>"
+        "<Outline_Ellipse refName='N1' CenterX='1' CenterY='2' Start='3' End='4'/>"
+        "<RenditionSync refName='N2'><User_Fill_Pattern Id='1' Rows='1' Columns='8' Data_Size='1' Data='AA=='/>"
+        "<User_Hatch_Pattern Id='1' Count='1'><Pattern Spacing='1' Data_Size='2' Data='1 2 "
+        "'/></User_Hatch_Pattern></RenditionSync>"
+        "<Polygon refName='N2'/><Contour_Set refName='N2' Contours='1' Count='3'/><Gouraud_Polyline refName='N3' "
+        "Count='2'/>"
+        "<Text refName='N4' StartPoint='1,2' Bounds='0 0 1 0 1 1 0 1' Underscore='0'/><Macro_Draw refName='N5' End='6' "
+        "Points='1,2'/>"
+        "<Image refName='N6' Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='image'/>");
+    page.parts["image"] = "bytes";
+    return page;
+}
+
+TEST(PageReader, EveryCutIsAFailure) {
+    const Page whole = busy_page();
+    EXPECT_EQ(drawables(whole).size(), 8u);
+    for (const auto document : {&Page::xaml, &Page::w2x}) {
+        for (size_t length = 1; length < (whole.*document).size(); ++length) {
+            Page page = whole;
+            (page.*document).resize(length);
+            EXPECT_EQ(outcome(page), WT_Result::Internal_Error) << page.*document;
+        }
+    }
+}
+
+// What is read is written again, which uses every count and array that the objects claim to have.
+TEST(PageReader, EveryAttributeMayBeWildOrMissing) {
+    const Page whole = busy_page();
+    const std::string wild[] = {"",
+                                "-1",
+                                "2000000000",
+                                "99999999999999999999",
+                                "1e999,-1e999",
+                                "nan",
+                                "M1e308,1e308l1e308,1e308a1e99,1e99 1e99 1 1 0,0z"};
+    const auto survives = [](const Page& page) {
+        write([&](WT_File& copy) {
+            const WT_Result end = read(page, [&](WT_Object& object, WT_File&) { object.serialize(copy); });
+            EXPECT_TRUE(end == WT_Result::End_Of_Drawing || end == WT_Result::Internal_Error) << page.xaml << page.w2x;
+        });
+    };
+    for (const auto document : {&Page::xaml, &Page::w2x}) {
+        const std::string& text = whole.*document;
+        for (size_t at = text.find("='"); at != text.npos; at = text.find("='", at + 1)) {
+            const size_t name = text.rfind(' ', at), end = text.find('\'', at + 2);
+            Page page = whole;
+            (page.*document).erase(name, end + 1 - name);
+            survives(page);
+            for (const std::string& value : wild) {
+                page.*document = text.substr(0, at + 2) + value + text.substr(end);
+                survives(page);
+            }
+        }
+    }
+}
+
+}  // namespace
+}  // namespace xaml_test
