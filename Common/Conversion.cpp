@@ -2,6 +2,7 @@
 
 #include "Common/DrawingActions.h"
 #include "Common/DrawingScale.h"
+#include "Common/PackageGraphics.h"
 #include "Common/W2dStream.h"
 #include "dwf/duzizu/rendition.h"
 
@@ -22,14 +23,14 @@ int StartDrawing(Vector* vector, LayerTable& layers) {
 }  // namespace
 
 int ConvertW2dToVector(LoadContext& context, Vector* vector, ImageDecodeFunction decodeImage) {
-    if (context.kind == FileKind::Dwfx) return FLT_BAD_FORMAT;
     const w2d::Override stamp(vector->stamp, VECTIQ_STAMP);
     context.vector = vector;
     FLT_TRY(StartDrawing(vector, context.layers));
 
     WT_File file;
     InstallDrawingActions(file, decodeImage);
-    const int result = ReadW2dStream(file, context);
+    const bool fixedPages = context.kind == FileKind::Dwfx;
+    const int result = fixedPages ? LoadPackageGraphics(context, decodeImage) : ReadW2dStream(file, context);
     if (result != FLT_SUCCESS && !context.drawn) return result;
 
     Vectiq_SetPaintLimit(vector, context.allowance.paintLimit());

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Common/LineStyles.h"
+#include "Common/TextFaces.h"
 #include "Common/W2dStream.h"
 #include "Common/limits.h"
 #include "dwf/duzizu/drawables/ellipse.h"
@@ -231,6 +232,7 @@ int OnW2dText(const WT_Text& text, const Drawing& drawing) {
     record.textHeight = record.font.height;
     const double angle = TextAngle(text, record.font);
     record.font.escapement = 0;
+    if (drawing.context.kind == FileKind::Dwfx) record.textHeight *= CellHeightInEms(record.font);
 
     ObjectHandle object;
     FLT_TRY(Add(drawing.context, record, object));

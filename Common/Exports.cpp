@@ -1,5 +1,6 @@
 #include "Common/Conversion.h"
 #include "Common/DwfWriter.h"
+#include "Common/DwfxWriter.h"
 #include "Common/Metadata.h"
 #include "Common/Raster.h"
 #include "Common/Results.h"
@@ -52,7 +53,7 @@ int Describe(const InfoRequest& request, const LoadContext& context) {
         FLT_TRY(Vectiq_GetImageSize(context.vector, size.fitMode, &size.width, &size.height));
     }
 
-    info.format = FLT_FORMAT_DWF;
+    info.format = context.kind == FileKind::Dwfx ? FLT_FORMAT_DWFX : FLT_FORMAT_DWF;
     info.hostFlags[0] = info.hostFlags[1] = 1;
     info.width = size.width;
     info.height = size.height;
@@ -125,7 +126,7 @@ int Save(const SaveRequest& request) {
     if (!request.vector || !request.fileName) return FLT_MISSING_DATA;
     switch (request.format) {
         case FLT_FORMAT_DWF: return WriteDwfFile(request.vector, request.fileName);
-        case FLT_FORMAT_DWFX: return FLT_BAD_FORMAT;
+        case FLT_FORMAT_DWFX: return WriteDwfxPackage(request.vector, request.fileName);
         default: return FLT_SUCCESS;
     }
 }

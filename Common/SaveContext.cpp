@@ -270,6 +270,7 @@ WT_Result SaveContext::SaveText(const ObjectRecord& record) {
                 font.charSet, font.pitchAndFamily & 0x0F, font.pitchAndFamily & 0xF0, Length(record.textHeight),
                 rotation, before.width_scale().value(), before.spacing().value(), before.oblique().value(), 0);
     wanted.text_halign().set(HorizontalAlignment(record.alignment));
+    if (adjustFont) adjustFont(record, wanted);
     return Write(m_factory.Create_Text(Position(record.points[0]), record.text));
 }
 

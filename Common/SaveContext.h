@@ -3,6 +3,7 @@
 // Writes the layers and objects of a vector as W2D objects. It makes them with a factory and serializes them into a
 // file, and knows nothing else of either, so it serves any pair of the two.
 
+#include <functional>
 #include <map>
 
 #include "Common/Kernel.h"
@@ -20,6 +21,9 @@ public:
     WT_Result SaveBackground();
     // A failure ends its own layer only; the first one is the result.
     int SaveLayers();
+
+    // If set, it has the last word on the font of each text.
+    std::function<void(const ObjectRecord& text, WT_Rendition& wanted)> adjustFont;
 
 private:
     using Points = std::span<const Point3>;

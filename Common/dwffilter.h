@@ -29,11 +29,13 @@ enum {
     FLT_BAD_FORMAT = -9,   // not a drawing that can be read, or a kind of request that is not served
     FLT_MISSING_DATA = -13,
     FLT_OPEN_FAILED = -14,
+    FLT_CREATE_FAILED = -1490,  // of a DWFx package whose name has no folder
+    FLT_NO_FONT = 10,           // a DWFx package embeds fonts, and none is installed
 };
 
 enum {
     FLT_FORMAT_DWF = 0x91,    // classic files, bare W2D streams and DWF 6 packages
-    FLT_FORMAT_DWFX = 0x178,  // only its properties are read; all else answers FLT_BAD_FORMAT
+    FLT_FORMAT_DWFX = 0x178,  // all its sheets are drawn onto one page
 };
 
 // Decodes an embedded picture of `bytes` bytes into `bitmap`: Rastiq_InitBitmap with `recordSize` and `bitsPerPixel`,

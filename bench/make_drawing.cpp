@@ -1,7 +1,8 @@
-// make_drawing lines|triangles|texts|chinese|wide COUNT STEM [REACH]
+// make_drawing lines|plain|motley|triangles|texts|chinese|wide COUNT STEM [REACH]
 //
 // Writes one random drawing of COUNT objects three times: STEM.ascii.w2d, STEM.binary.w2d, and STEM.pdf, whose page
 // is 640 x 480 points. Neighbouring points of an object lie up to REACH pixels apart in each direction.
+// "plain" is lines in one colour, and "motley" lines of which each has another colour than the one before.
 // Chinese labels are left out of the PDF.
 
 #include <algorithm>
@@ -141,8 +142,9 @@ std::u16string chineseLabel(int number) {
 
 int main(int argc, char** argv) {
     const std::string kind = argc > 3 ? argv[1] : "";
-    if (kind != "lines" && kind != "triangles" && kind != "texts" && kind != "chinese" && kind != "wide") {
-        std::fputs("usage: make_drawing lines|triangles|texts|chinese|wide COUNT STEM [REACH]\n", stderr);
+    const char* const kinds[] = {"lines", "plain", "motley", "triangles", "texts", "chinese", "wide"};
+    if (std::ranges::count(kinds, kind) == 0) {
+        std::fputs("usage: make_drawing lines|plain|motley|triangles|texts|chinese|wide COUNT STEM [REACH]\n", stderr);
         return 2;
     }
     const int count = std::atoi(argv[2]), reach = std::clamp(argc > 4 ? std::atoi(argv[4]) : 10, 0, 640) * kPixel;
@@ -150,7 +152,11 @@ int main(int argc, char** argv) {
     Drawing drawing;
     if (kind == "wide") drawing.setWeight(kWideLine);
     for (int i = 0; i < count; ++i) {
-        if (i % kObjectsPerColor == 0) drawing.setColor(between(0, 200), between(0, 200), between(0, 200));
+        if (kind == "motley") {
+            drawing.setColor(i % 2 * 200, 0, 100);
+        } else if (kind == "plain" ? i == 0 : i % kObjectsPerColor == 0) {
+            drawing.setColor(between(0, 200), between(0, 200), between(0, 200));
+        }
         if (kind == "triangles") {
             drawing.addTriangle(wander(3, reach));
         } else if (kind == "texts") {

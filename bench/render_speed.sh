@@ -3,7 +3,7 @@
 #
 # Compares whole runs of `dwfhost render` with `mutool draw` on the same drawings at 640 x 480, then shows how time and
 # memory grow from one million points to ten. BUILD (default: build/) holds dwfhost and bench/make_drawing.
-# Times are processor seconds, the best of three runs. Takes about a minute and 300 MB in the temporary folder.
+# Times are processor seconds, the best of three runs. Takes about two minutes and 300 MB in the temporary folder.
 set -euo pipefail
 shopt -s inherit_errexit
 export LC_ALL=C
@@ -24,7 +24,7 @@ def run():
         sys.exit("failed: " + " ".join(sys.argv[1:]))
     return usage.ru_utime + usage.ru_stime, usage.ru_maxrss * 1024
 
-print(*min(run() for _ in range(3)))
+print(*min(run() for _ in range(int(os.environ.get("RUNS", 3)))))
 END
 }
 
@@ -65,6 +65,27 @@ for kind in chinese texts; do "$build/bench/make_drawing" $kind 20000 "$work/$ki
 chinese=$(measure "$dwfhost" render "$work/chinese.binary.w2d" "$work/ours.png" --size 640x480)
 latin=$(measure "$dwfhost" render "$work/texts.binary.w2d" "$work/ours.png" --size 640x480)
 report "20,000 labels" "${chinese% *}" "${latin% *}" 2
+
+# compare_dwfx WHAT TARGET KIND
+compare_dwfx() {
+    local theirs ours
+    "$build/bench/make_drawing" "$3" 200000 "$work/drawing"
+    "$dwfhost" convert "$work/drawing.binary.w2d" "$work/drawing.dwfx"
+    cp "$work/drawing.dwfx" "$work/drawing.xps"
+    # Once is enough: for one huge Path the viewer needs a minute.
+    theirs=$(RUNS=1 measure sh -c 'exec mutool draw -q -w 640 -h 480 -o "$0.png" "$0.xps" 2>/dev/null' "$work/drawing")
+    ours=$(measure "$dwfhost" render "$work/drawing.dwfx" "$work/ours.png" --size 640x480)
+    report "$1" "${ours% *}" "${theirs% *}" "$2"
+}
+
+compare_dwfx "DWFx, 200,000 polylines in one Path" 0.25 plain
+compare_dwfx "DWFx, 200,000 polylines with a Path each" 0.75 motley
+
+"$build/bench/make_drawing" lines 50000 "$work/small"
+"$build/bench/make_drawing" lines 200000 "$work/large"
+small=$(measure "$dwfhost" convert "$work/small.binary.w2d" "$work/saved.dwfx")
+large=$(measure "$dwfhost" convert "$work/large.binary.w2d" "$work/saved.dwfx")
+report "saving 200,000 polylines as DWFx / 50,000" "${large% *}" "${small% *}" 4
 
 echo "10 million points / 1 million"
 "$build/bench/make_drawing" lines 200000 "$work/small"

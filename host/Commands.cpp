@@ -45,7 +45,9 @@ std::string whyUnwritable(int code) {
     switch (code) {
         case FLT_NO_MEMORY: return "too large for the memory";
         case FLT_BAD_FORMAT: return "drawings cannot be saved in this format";
-        case FLT_OPEN_FAILED: return "cannot be created";
+        case FLT_OPEN_FAILED:
+        case FLT_CREATE_FAILED: return "cannot be created";
+        case FLT_NO_FONT: return "needs a font, and none is installed";
         default: return "cannot be written to the end";
     }
 }

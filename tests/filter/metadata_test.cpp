@@ -130,15 +130,5 @@ TEST_F(Dwfx, ABrokenSheetIsRefused) {
     EXPECT_EQ(readProperties(), -9);
 }
 
-TEST_F(Dwfx, IsNeitherShownNorSaved) {
-    EXPECT_EQ(load(package({{{"Title", "t"}}})), -9);
-    info.width = info.height = 100;
-    EXPECT_EQ(fltInfo(&infoRequest), -9);
-    std::filesystem::remove(path);
-    SaveRequest request{fileName.c_str(), FLT_FORMAT_DWFX, FLT_DATA_VECTOR, &drawing};
-    EXPECT_EQ(fltSave(&request), -9);
-    EXPECT_FALSE(std::filesystem::exists(path));
-}
-
 }  // namespace
 }  // namespace filter_test

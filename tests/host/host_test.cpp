@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "host/limits.h"
+#include "tests/support/dwfx.h"
 #include "tests/support/scratch.h"
 
 // This one needs <cstdio> before it.
@@ -150,7 +151,7 @@ TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
         {"host convert in.w2d plan.png", "plan.png: convert saves drawings; render paints pictures"},
         {"host render in.w2d none/out", "none/out: cannot be created: No such file or directory (-14)"},
         {"host convert in.w2d .", ".: cannot be created: Is a directory (-14)"},
-        {"host convert in.w2d out.dwfx", "out.dwfx: drawings cannot be saved in this format (-9)"},
+        {"ulimit -f 1; host convert in.w2d out.dwfx", "out.dwfx: cannot be written to the end (-5)"},
         {"host convert in.w2d /dev/full", "/dev/full: cannot be written to the end (-5)"},
         {"host render in.w2d /dev/full --size 9x9", "/dev/full: cannot be written to the end (-5)"},
         {"ulimit -f 1; host render in.w2d out", "out: cannot be written to the end (-5)"},
@@ -314,6 +315,121 @@ TEST_F(Host, OtherImagesCostAWarningOnly) {
         EXPECT_THAT(succeed("host render in.w2d out.png --size 64x32"), testing::MatchesRegex("warning: [^\n]*\n"));
         const Picture p(scratch / "out.png");
         EXPECT_EQ(std::pair(p.at(16, 16), p.at(48, 16)), std::pair(0xFFFFFF, 0x00FF00));
+    }
+}
+
+// ---- DWFx, beside public viewers ----
+
+class Viewers : public Host {
+protected:
+    Picture mutool(const std::string& file, const std::string& options) {
+        const std::string said =
+            succeed("cp " + file + " seen.xps; mutool draw -q -c rgb -o seen.png " + options + " seen.xps");
+        EXPECT_THAT(said, testing::AnyOf("", "warning: ICC support is not available\n"));
+        return Picture(scratch / "seen.png");
+    }
+
+    // Left, top, right and bottom of what is not white.
+    static std::array<int, 4> inkOf(const Picture& picture) {
+        std::array box{picture.width, picture.height, 0, 0};
+        for (int i = 0; i < picture.width * picture.height; ++i) {
+            const int x = i % picture.width, y = i / picture.width;
+            if (picture.at(x, y) == 0xFFFFFF) continue;
+            box = {std::min(box[0], x), std::min(box[1], y), std::max(box[2], x), std::max(box[3], y)};
+        }
+        return box;
+    }
+};
+
+// A frame around the whole paper makes our picture that of the page. `origin` is the logical x and y of its corner.
+Sheet sheetByHand(int origin) {
+    const auto at = [&](int offset) { return std::to_string(origin + offset); };
+    return {
+        "<Path Name='N0' Stroke='#000000' Data='M0,0H8000V6000H0z'/>"
+        "<Path Name='N1' Fill='#FF0000' Data='M500,500h2000v2000h-700v-1300h-600v1300h-700z'/>"
+        "<Path Name='N2' Fill='#00FF00' Data='M3000,2500l900,-300 900,300 0,-2000 -1800,500'/>"
+        "<Path Name='N3' Stroke='#0000FF' StrokeThickness='150' Data='M7500,2000a1000,1000 0 1 0 -1000,1000'/>"
+        "<Glyphs Name='N4' Fill='#000000' FontRenderingEmSize='1200' FontUri='sans.ttf' OriginX='500' "
+        "OriginY='5000' UnicodeString='HEMMING'/>",
+        "<Polygon refName='N1'/><RenditionSync refName='N3'><Line_Weight Weight='150'/></RenditionSync>"
+        "<Outline_Ellipse refName='N3' CenterX='" +
+            at(6500) + "' CenterY='" + at(4000) +
+            "' Start='0' End='49152'/>"
+            "<RenditionSync refName='N4'><Font Name='Arial' Height='1200'/></RenditionSync>"
+            "<Text refName='N4' StartPoint='" +
+            at(500) + "," + at(1000) + "'/>"};
+}
+
+TEST_F(Viewers, OurPictureOfAPageByHandIsTheirs) {
+    Sheet inches = sheetByHand(0), farInMillimetres = sheetByHand(2'000'000'000);
+    farInMillimetres.paper = "<Paper units='mm' width='203.2' height='152.4'/>";
+    farInMillimetres.transform = "0.0254 0 0 0 0 0.0254 0 0 0 0 1 0 -50800000 -50800000 0 1";
+    for (Sheet sheet : {inches, farInMillimetres}) {
+        sheet.parts["sans.ttf"] = readFile(succeed("fc-match -f '%{file}' Arial"));
+        writeFile(scratch / "in.dwfx", packDwfx(dwfxParts({sheet})));
+        EXPECT_LT(render("in.dwfx --size 800x600").differenceTo(mutool("in.dwfx", "-r 100")), 0.012) << sheet.paper;
+    }
+    EXPECT_THAT(succeed("host info in.dwfx"), StartsWith("format: 0x178\n"));
+}
+
+TEST_F(Viewers, ImagesOfAFixedPageAreShown) {
+    const Sheet sheet{.sideFile =
+                          "<Image Format='8' Ref='a.jpg' Width='16' Height='16' Area='0,0,100,100'/>"
+                          "<PNG_Group4_Image Format='12' Ref='b.png' Width='16' Height='16' Area='100,0,200,100'/>",
+                      .parts = {{"a.jpg", jpegImage()}, {"b.png", pngImage()}}};
+    writeFile(scratch / "in.dwfx", packDwfx(dwfxParts({sheet})));
+    const Picture p = render("in.dwfx --size 64x32");
+    for (const int x : {16, 48}) {
+        EXPECT_EQ(std::pair(p.at(x, 4) & 0xC0C0C0, p.at(x, 28) & 0xC0C0C0), std::pair(0xC00000, 0x0000C0)) << x;
+    }
+}
+
+TEST_F(Viewers, ASavedPackageIsSoundAndLooksLikeItsSource) {
+    succeed("host convert " + kPlan + " out.dwfx && unzip -q out.dwfx -d parts");
+    succeed("find parts -type f ! -name '*.odttf' -exec xmllint --noout {} +");
+    EXPECT_EQ(
+        succeed("cd parts/dwf/documents/*/sections/*; grep -oE '[-0-9A-F]{36}[.][a-z]+' *.fpage | sort -u | while "
+                "read part; do grep -oE '<Relationship [^>]*>' _rels/*.fpage.rels | grep -F $part | "
+                "grep -c /required-resource; done | sort -u"),
+        "1\n");
+    mutool("out.dwfx", "");
+    EXPECT_EQ(succeed("xpstopng -r 30 seen.xps other"), "");
+    EXPECT_LT(render("out.dwfx --size 400x283").differenceTo(render(kPlan + " --size 400x283")), 0.005);
+}
+
+TEST_F(Viewers, ASavedDrawingStandsUprightAndAsLargeAsTheMarginsAllow) {
+    const std::pair<std::string, std::array<int, 4>> cases[] = {
+        {"200", {5, 17, 104, 67}}, {"100", {16, 4, 93, 80}}, {"50", {35, 4, 74, 80}}};
+    for (const auto& [right, box] : cases) {
+        draw("F (Color 255,0,0,255) P 4 0,50 " + right + ",50 " + right + ",100 0,100 (Color 0,0,255,255) P 4 0,0 " +
+             right + ",0 " + right + ",50 0,50 ");
+        succeed("host convert in.w2d out.dwfx");
+        const Picture seen = mutool("out.dwfx", "-r 10");
+        const std::array ink = inkOf(seen);
+        for (const int side : {0, 1, 2, 3}) EXPECT_NEAR(ink[side], box[side], 1) << right;
+        EXPECT_EQ(std::pair(seen.at(55, 30), seen.at(55, 55)), std::pair(0xFF0000, 0x0000FF));
+    }
+}
+
+// The frame lies half an inch from the left edge of the page, and three quarters from the top.
+TEST_F(Viewers, SavedTextsHaveThePaintersLetters) {
+    const std::pair<std::string, std::string> cases[] = {{"(Name Arial)", "\"0048006D002090E85C4B00200048\""},
+                                                         {"(Name Times)(Style bold italic)", "'Hemming'"},
+                                                         {"(Name Nonesuch)(Style bold)", "'{}Hem'"}};
+    for (const auto& [font, text] : cases) {
+        draw("(Color 0,0,0,255) P 5 0,0 10000,0 10000,7000 0,7000 0,0 (Font " + font + "(Height 2000))(Text 300,3000 " +
+             text + ")");
+        succeed("host convert in.w2d out.dwfx");
+        const Picture page = mutool("out.dwfx", "-r 40"), ours = render("in.w2d --size 400x280");
+        int ink = 0, different = 0;
+        for (int y = 5; y < 275; ++y) {
+            for (int x = 5; x < 395; ++x) {
+                const int theirs = page.at(x + 20, y + 30) & 0xFF, mine = ours.at(x, y) & 0xFF;
+                ink += mine < 128;
+                different += std::abs(theirs - mine) > 200;
+            }
+        }
+        EXPECT_LT(different, ink / 10) << font;
     }
 }
 

@@ -1,0 +1,112 @@
+#include "Common/FixedPage.h"
+
+#include "Common/DrawingActions.h"
+#include "Common/Results.h"
+#include "dwf/XAML/file.h"
+#include "dwf/duzizu/drawables/image.h"
+#include "dwf/dwfx/reader/XML.h"
+#include "dwf/package/GraphicResource.h"
+#include "dwf/package/SectionKinds.h"
+
+namespace dwffilter {
+
+using namespace DWFPackaging;
+
+namespace {
+
+// Opens the parts that a page names: resources of its own section.
+class Access : public WT_OpcResourceMaterializer {
+public:
+    explicit Access(DWFResourceContainer& container) : m_container(container) {}
+
+    WT_Result getPartInputStream(const DWFString& uri, std::unique_ptr<DWFInputStream>& stream) override try {
+        const bool dotted = uri.startsWith(u"./");
+        if (!dotted && uri.findFirst(u'/') >= 0) return WT_Result::Unsupported_Data;
+        DWFResource* const resource = Find(uri.view().substr(dotted ? 2 : 0));
+        if (!resource) return WT_Result::Named_View_Not_Found;
+        stream = resource->getInputStream();
+        return WT_Result::Success;
+    } catch (const DWFCore::DWFException&) {
+        return WT_Result::Internal_Error;
+    }
+
+private:
+    // All parts of a section lie in one folder.
+    DWFResource* Find(const DWFString& name) const {
+        if (DWFResource* const resource = m_container.findResourceByHREF(name)) return resource;
+        const auto all = m_container.getResourcesByHREF();
+        if (!all->valid()) return nullptr;
+        const std::u16string_view first = all->key();
+        return m_container.findResourceByHREF(first.substr(0, first.rfind(u'/') + 1) + name);
+    }
+
+    DWFResourceContainer& m_container;
+};
+
+DWFResource* SideFileOf(const DWFResource& page, const DWFSection& section) {
+    const char16_t* const type = DWFXXML::getRelationship(DWFXML::Role::GraphicsExtension2D);
+    for (const DWFResourceRelationship* relationship : page.relationships()) {
+        if (DWFXXML::sameType(relationship->type(), type))
+            return section.findResourceByObjectID(relationship->resourceID());
+    }
+    return nullptr;
+}
+
+// A transform that the file refuses leaves it its default one.
+void SetPageTransform(WT_XAML_File& file, const DWFResource& page, const DWFPaper& paper) {
+    constexpr double kInchesPerMillimeter = 0.03937;
+    const auto* graphic = dynamic_cast<const DWFGraphicResource*>(&page);
+    if (!graphic) return;
+    const DWFGraphicResource::Matrix& m = graphic->transform();
+    file.setPageTransform(WT_Matrix2D({m[0], m[1], 0, m[4], m[5], 0, m[12], m[13], 1}), paper.width(), paper.height(),
+                          paper.units() == DWFPaper::eMillimeters ? kInchesPerMillimeter : 1);
+}
+
+// The host's decoder tells the formats apart by itself.
+WT_Result AsPlainImage(WT_PNG_Group4_Image& image, WT_File& file) {
+    const WT_Logical_Point min = image.min_corner(), max = image.max_corner();
+    WT_Image plain(image.rows(), image.columns(), image.format(), image.identifier(), nullptr, image.data_size(),
+                   image.data(), &min, &max, false);
+    return file.image_callback(plain, file);
+}
+
+int ReadObjects(WT_XAML_File& file, LoadContext& context, ImageDecodeFunction decodeImage) {
+    InstallDrawingActions(file, decodeImage);
+    file.png_group4_image_callback = AsPlainImage;
+    file.context = &context;
+    file.set_file_mode(WT_File::Read);
+
+    context.status = FLT_SUCCESS;
+    context.url.reset();
+    context.penStyle = VECTIQ_PEN_SOLID;
+    context.penWeight = 1;
+    WT_Result result = file.open();
+    while (result == WT_Result::Success && context.status == FLT_SUCCESS) result = file.read_and_dispatch_next();
+    return context.status == FLT_SUCCESS ? ResultCode(result) : context.status;
+}
+
+}  // namespace
+
+int LoadFixedPage(LoadContext& context, DWFSection& section, DWFResource& page, ImageDecodeFunction decodeImage) {
+    Access access(section);
+    WT_XAML_File file;
+    file.opcResourceMaterializer = &access;
+    file.xamlInputStream = page.getInputStream();
+    if (!file.xamlInputStream) return FLT_READ_FAILED;
+
+    int result = FLT_SUCCESS;
+    if (DWFResource* const sideFile = SideFileOf(page, section)) {
+        file.w2xInputStream = sideFile->getInputStream();
+        if (!file.w2xInputStream) result = FLT_READ_FAILED;
+    }
+
+    const auto* sheet = dynamic_cast<const DWFEPlotSection*>(&section);
+    const DWFPaper* paper = sheet ? sheet->paper() : nullptr;
+    if (paper) SetPageTransform(file, page, *paper);
+    FLT_TRY(Vectiq_SetBackgroundColor(context.vector, SwapRedAndBlue(paper ? paper->color() : DWFPaper::kWhite)));
+
+    KeepFirstFailure(result, ReadObjects(file, context, decodeImage));
+    return result;
+}
+
+}  // namespace dwffilter

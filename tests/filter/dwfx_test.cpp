@@ -1,0 +1,178 @@
+#include "tests/support/dwfx.h"
+
+#include "tests/filter/support.h"
+
+namespace filter_test {
+namespace {
+
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+const Sheet kLine{"<Path Stroke='#FF0000' Data='M0,6000L8000,0'/>"};
+const Sheet kBroken{"<Unheard/>"};
+
+class DwfxLoad : public Filter {
+protected:
+    int loadSheets(const std::vector<Sheet>& sheets) { return load(packDwfx(dwfxParts(sheets))); }
+};
+
+TEST_F(DwfxLoad, LayersLinksTextsAndFacesArriveByNameAndNoPenOutlivesItsSheet) {
+    const Sheet first{"<Path Name='N0' Stroke='#0000FF' Data='M0,0h8000'/><Glyphs Name='N1' UnicodeString='Küche'/>",
+                      "<RenditionSync refName='N0'><Layer Name='Wände' Number='1'/><Line_Weight Weight='50'/>"
+                      "<URL><Item Index='0' Address='http://a/' Friendly_Name='A'/></URL></RenditionSync>"
+                      "<RenditionSync refName='N1'><Font Name='Nonesuch' Height='100'/></RenditionSync>"
+                      "<Text refName='N1' StartPoint='100,100'/>"};
+    ASSERT_EQ(loadSheets({first, kLine}), 1);
+    EXPECT_EQ(drawing.layers(), "Wände:3");
+    const std::vector<Object> objects = drawing.objects();
+    ASSERT_EQ(objects.size(), 3u);
+    EXPECT_EQ(objects[0].link + objects[0].linkName, u"http://a/A");
+    EXPECT_GT(objects[0].pen.realWidth, 0);
+    EXPECT_EQ(objects[1].characters + objects[1].font.faceName, u"KücheNonesuch");
+    EXPECT_EQ(std::tuple(objects[2].link, objects[2].pen.realWidth, objects[2].pen.color),
+              std::tuple(u"", 0, 0x0000FF));
+
+    ASSERT_EQ(fltInfo(&infoRequest), 1);
+    EXPECT_EQ(std::pair(info.format, info.pageCount), std::pair(0x178, 0));
+}
+
+TEST_F(DwfxLoad, ThePapersColourIsTheBackground) {
+    Sheet sheet = kLine;
+    sheet.paper = "<Paper units='mm' width='297' height='210' color='1 2 3'/>";
+    ASSERT_EQ(loadSheets({sheet}), 1);
+    EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0x030201u);
+    sheet.paper = "";
+    ASSERT_EQ(loadSheets({sheet}), 1);
+    EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0xFFFFFFu);
+    EXPECT_EQ(drawing.objects().size(), 1u);
+}
+
+TEST_F(DwfxLoad, DamageIsReportedUnlessSomethingIsDrawn) {
+    const Sheet foreign{.markup = kLine.markup, .type = "org.example.unknown"};
+    const Sheet noDictionary{"<Canvas.Resources><ResourceDictionary Source='no.xml'/></Canvas.Resources>" +
+                             kLine.markup};
+    const Sheet announced{"", "<Layer Name='a' Number='1'/>"};
+    const struct {
+        std::vector<Sheet> sheets;
+        std::string missing;
+        int result;
+        size_t objects;
+    } cases[] = {
+        {{kBroken, Sheet{}}, "", -9, 0},
+        {{Sheet{"<Path"}}, "", -9, 0},
+        {{kLine}, "1/page.fpage", -7, 0},
+        {{announced}, "1/side.xml", -7, 0},
+        {{kLine, kLine}, "2/descriptor.xml", -9, 1},
+        {{kBroken, Sheet{"<Path"}, kLine, kLine}, "3/page.fpage", 1, 1},
+        {{foreign, kLine}, "", 1, 1},
+        {{noDictionary}, "", 1, 1},
+        {{Sheet{}}, "", 1, 0},
+    };
+    for (const auto& c : cases) {
+        Parts parts = dwfxParts(c.sheets);
+        parts.erase(c.missing);
+        EXPECT_EQ(load(packDwfx(parts)), c.result) << &c - cases;
+        EXPECT_EQ(drawing.objects().size(), c.objects) << &c - cases;
+    }
+}
+
+TEST_F(DwfxLoad, APageFindsOnlyThePartsOfItsOwnFolder) {
+    static std::string decoded;
+    loadRequest.decodeImage = [](const void* data, BitmapRecord*, int, int, int, int bytes, int, int) {
+        decoded.append(static_cast<const char*>(data), bytes);
+        return 1;
+    };
+    Sheet sheet{.parts = {{"a.png", "A"}, {"b.png", "B"}, {"c.png", "C"}}};
+    for (const std::string name : {"./a.png", "/1/b.png", "../1/b.png", "none.png", "c.png"}) {
+        sheet.sideFile += "<PNG_Group4_Image Format='12' Width='1' Height='1' Area='0,0,9,9' Ref='" + name + "'/>";
+    }
+    decoded.clear();
+    EXPECT_EQ(loadSheets({sheet}), 1);
+    EXPECT_EQ(decoded, "AC");
+}
+
+class DwfxSave : public Filter {
+protected:
+    int save(const char16_t* name) {
+        SaveRequest request{name, FLT_FORMAT_DWFX, FLT_DATA_VECTOR, &drawing};
+        return fltSave(&request);
+    }
+
+    int saveAndLoad() {
+        EXPECT_EQ(save(fileName.c_str()), 1);
+        return fltLoad(&loadRequest);
+    }
+
+    void setLine(XY from, XY to) {
+        const LayerRecord layer{sizeof layer, u"only", 1};
+        Point3 points[] = {{from.x, from.y, 0, 0}, {to.x, to.y, 0, 0}};
+        ObjectRecord record;
+        Vectiq_InitObjectRecord(&record);
+        record.type = VECTIQ_LINE;
+        record.points = points;
+        record.pointCount = 2;
+        Vectiq_EmptyVector(&drawing);
+        Vectiq_AddLayer(&drawing, &layer, nullptr, 0);
+        ASSERT_EQ(Vectiq_AddObject(&drawing, nullptr, record.type, &record, nullptr), 1);
+    }
+
+    std::string part(const std::string& pattern) {
+        return runCommand("unzip -p " + path.string() + " '" + pattern + "'").output;
+    }
+};
+
+TEST_F(DwfxSave, LayersTextsAndBackgroundComeBack) {
+    ASSERT_EQ(load("(DWF V00.55)(Background 0,0,128,255)(Layer 1 walls) L 0,0 9000,6000 (Layer 2 labels)"
+                   "(Font (Name Nonesuch)(Style bold underlined)(Height 400))(TextHAlign Center)"
+                   "(Text 4000,3000 \"0052002090E85C4B\")(EndOfDWF)"),
+              1);
+    const Object before = drawing.objects().at(1);
+    ASSERT_EQ(saveAndLoad(), 1);
+    EXPECT_EQ(drawing.layers(), "walls:1 labels:1");
+    EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0x800000u);
+    const Object text = drawing.objects().at(1);
+    EXPECT_EQ(text.characters + text.font.faceName, u"R 部屋Nonesuch");
+    EXPECT_EQ(std::tuple(text.font.weight, text.font.underline, text.alignment),
+              std::tuple(before.font.weight, before.font.underline, before.alignment));
+    EXPECT_NEAR(text.textHeight / before.textHeight, 1, 0.05);
+    EXPECT_THAT(part("*.fpage"), HasSubstr("<Path Fill=\"#000080\""));
+}
+
+TEST_F(DwfxSave, DrawingsOfAnySizeKeepTheirShape) {
+    ASSERT_EQ(saveAndLoad(), 1) << "no layer at all";
+    const std::pair<XY, const char*> cases[] = {
+        {{200, 100}, "l6528,-3264\""}, {{100, 200}, "l4224,-8448\""},     {{5, 0}, "h6528\""},
+        {{0, 5}, "v-8448\""},          {{2e300, 1e300}, "l6528,-3264\""}, {{0, 0}, "h0\""},
+    };
+    for (const auto& [end, step] : cases) {
+        setLine({0, 0}, end);
+        ASSERT_EQ(saveAndLoad(), 1) << end;
+        EXPECT_THAT(part("*.fpage"), HasSubstr(step));
+        EXPECT_EQ(drawing.objects().size(), 1u);
+    }
+}
+
+TEST_F(DwfxSave, ABareNameGoesThroughTheKernelAndLeavesNoTemporaryFile) {
+    const Scratch temporary;
+    const char* const formerFolder = std::getenv("TMP");
+    const std::string former = formerFolder ? formerFolder : "";
+    setenv("TMP", temporary.path().c_str(), 1);
+    setLine({0, 0}, {1, 1});
+    {
+        MemoryFiles memory;
+        EXPECT_EQ(save(u"out.dwfx"), 1);
+        setFile(memory.files[u"out.dwfx"]);
+        memory.room = 11'000;
+        EXPECT_EQ(save(u"out.dwfx"), -5);
+    }
+    EXPECT_EQ(save(u"."), -1490);
+    formerFolder ? setenv("TMP", former.c_str(), 1) : unsetenv("TMP");
+    EXPECT_TRUE(fs::is_empty(temporary.path()));
+    EXPECT_EQ(fltLoad(&loadRequest), 1);
+
+    EXPECT_EQ(save(u"/dev/full"), -5);
+    EXPECT_EQ(save(unicode::from_utf8((scratch / "none/out").string()).c_str()), -14);
+}
+
+}  // namespace
+}  // namespace filter_test
