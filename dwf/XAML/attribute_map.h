@@ -34,6 +34,11 @@ public:
         return std::nullopt;
     }
     bool empty() const { return m_entries.empty(); }
+    size_t value_bytes() const {
+        size_t bytes = 0;
+        for (const Entry& entry : m_entries) bytes += entry.value.size();
+        return bytes;
+    }
     auto begin() const { return m_entries.begin(); }
     auto end() const { return m_entries.end(); }
 

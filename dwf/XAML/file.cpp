@@ -13,6 +13,18 @@
 using namespace xaml;
 using namespace DWFCore;
 
+namespace {
+
+// A node that is read by its number has got its name from the file's list, and must not be paid for again.
+WT_Result take_node(WT_Object_Node& node, WT_File& file) {
+    const WT_Object_Node* const known = file.object_node_list().object_node_at_index(node.number());
+    if (!known || known->incarnation() != node.incarnation()) return WT_Object_Node::default_callback(node, file);
+    file.rendition().object_node() = node;
+    return WT_Result::Success;
+}
+
+}  // namespace
+
 WT_XAML_File::WT_XAML_File()
     : m_in_force(std::make_unique<WT_XAML_Rendition>()),
       m_wanted(std::make_unique<WT_XAML_Rendition>()),
@@ -22,6 +34,7 @@ WT_XAML_File::WT_XAML_File()
     stream_open_callback = stream_open;
     stream_close_callback = stream_close;
     stream_write_callback = nullptr;
+    object_node_callback = take_node;
 }
 
 WT_XAML_File::~WT_XAML_File() { WT_XAML_File::close(); }
@@ -39,7 +52,30 @@ WT_Result WT_XAML_File::setPageTransform(const WT_Matrix2D& page, double width, 
     return WT_Result::Success;
 }
 
-void WT_XAML_File::registerFontName(const DWFString& name, const DWFString& uri) { m_fonts->register_name(name, uri); }
+WT_Result WT_XAML_File::registerFontName(const DWFString& name, const DWFString& uri) {
+    return w2d::guarded([&] {
+        m_fonts->register_name(name, uri);
+        return WT_Result();
+    });
+}
+
+const DWFString& WT_XAML_File::fontUri(std::u16string_view name) const { return m_fonts->fontUri(name); }
+
+WT_Result WT_XAML_File::measureText(const WT_Counted_String& text, double& width, double& line_height, double& descent,
+                                    double& ascent) {
+    if (!opcResourceMaterializer) return WT_Result::Usage_Error;
+    return w2d::guarded([&]() -> WT_Result {
+        const DWFString& uri = m_fonts->part_for(wanted().font(), wanted().font_extension());
+        const XamlFontMetrics* const metrics = uri.empty() ? nullptr : m_fonts->metrics(uri, *this);
+        if (!metrics) return WT_Result::Internal_Error;
+        const auto extent = metrics->measure(text, wanted().font().height().value());
+        width = extent.width;
+        line_height = extent.line_height();
+        descent = extent.descent;
+        ascent = extent.ascent;
+        return WT_Result::Success;
+    });
+}
 
 WT_Result WT_XAML_File::add_part(const DWFString& content_type, DWFString& name,
                                  std::unique_ptr<DWFOutputStream>& stream) {
@@ -53,8 +89,13 @@ WT_Result WT_XAML_File::open_part(const DWFString& uri, std::unique_ptr<DWFInput
 }
 
 WT_Result WT_XAML_File::read_part(const DWFString& uri, std::string& bytes) try {
+    if (m_reader) m_reader->side_parser().spend(xaml::limits::cost_per_stream);
     std::unique_ptr<DWFInputStream> stream;
-    WT_TRY(open_part(uri, stream));
+    const WT_Result opened = open_part(uri, stream);
+    // A reader goes on without a part that the caller cannot afford.
+    if (opened == WT_Result::Out_Of_Memory) return WT_Result::Internal_Error;
+    WT_TRY(opened);
+    if (m_reader) m_reader->pay_for_part(stream->available());
     // Counted beforehand, since a part that is refused has been read up to the limit.
     const size_t allowed = std::min(xaml::limits::part_bytes, xaml::limits::all_part_bytes - m_part_bytes);
     if (allowed == 0) return WT_Result::Internal_Error;
@@ -133,12 +174,10 @@ WT_Result WT_XAML_File::stream_close(WT_File& file) {
 
 WT_Result WT_XAML_File::read_next_object() {
     if (!m_reader) return WT_Result::Internal_Error;
-    std::unique_ptr<WT_Object> spent = take_current_object();
-    if (m_objects.empty()) WT_TRY(m_reader->fill_queue());
-    return w2d::guarded([&] {
-        set_current_object(m_objects.remove(std::move(spent)).release());
-        return WT_Result();
-    });
+    std::unique_ptr<WT_Object> object = take_current_object();
+    WT_TRY(m_reader->next(object));
+    set_current_object(object.release());
+    return WT_Result::Success;
 }
 
 // Null when it is the caller's.

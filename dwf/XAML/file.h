@@ -73,7 +73,12 @@ public:
     const xaml::Page_Transform& page_transform() const { return m_transform; }
 
     // The part that holds a face. A name keeps its first part.
-    void registerFontName(const DWFCore::DWFString& name, const DWFCore::DWFString& uri);
+    WT_Result registerFontName(const DWFCore::DWFString& name, const DWFCore::DWFString& uri);
+    // Empty for a name that is not registered.
+    const DWFCore::DWFString& fontUri(std::u16string_view name) const;
+    // In logical units, as the wanted font's part would show it. `Internal_Error` without a part that is a font.
+    WT_Result measureText(const WT_Counted_String& text, double& width, double& line_height, double& descent,
+                          double& ascent);
 
     // ---- As for any file
 
@@ -87,7 +92,7 @@ public:
     WT_Rendition& rendition() override;
     WT_Rendition& wanted_rendition() override;
     WT_Result flush_deferred_drawable() override;
-    // A page has no place for opcodes: `Usage_Error`.
+    // A page has no place for opcodes: `Usage_Error`. For a plain line that was held back, `close` says so.
     WT_Result write(size_t, const void*) override { return WT_Result::Usage_Error; }
 
     // ---- For the classes of the page: its state
@@ -102,7 +107,7 @@ public:
     WT_Result add_part(const DWFCore::DWFString& content_type, DWFCore::DWFString& name,
                        std::unique_ptr<DWFCore::DWFOutputStream>& stream);
     WT_Result open_part(const DWFCore::DWFString& uri, std::unique_ptr<DWFCore::DWFInputStream>& stream);
-    // `Internal_Error` too for a part that breaks off or is beyond `limits::part_bytes`.
+    // `Internal_Error` too for a part that breaks off or is too large, for the caller, the archive or limits.h.
     WT_Result read_part(const DWFCore::DWFString& uri, std::string& bytes);
 
     // ---- Writing. REQUIRES for all the rest of this group: within `guarded`, as every `write` of a class is.

@@ -153,7 +153,10 @@ WT_Result WT_XAML_File::merge_or_delay_drawable(XamlPath&& path) {
 
 // The Path has been reported as written, so its loss is a failure of the whole page.
 WT_Result WT_XAML_File::flush_deferred_drawable() {
-    if (!m_writer || !m_writer->m_delayed) return WT_Result::Success;
+    if (!m_writer) return WT_Result::Success;
+    // A drawable of a plain class waits in the base, and has been reported as written too.
+    if (std::exchange(delayed_drawable, nullptr)) m_writer->m_failure.keep_first(WT_Result::Usage_Error);
+    if (!m_writer->m_delayed) return m_writer->m_failure;
     m_writer->m_failure.keep_first(guarded([this] { return m_writer->m_delayed->serialize(m_writer->markup()); }));
     m_writer->m_delayed.reset();
     return m_writer->m_failure;

@@ -10,7 +10,21 @@ namespace xaml::limits {
 constexpr size_t queued_bytes = size_t{256} << 20;
 
 // The Base64 text of one element of a side file.
-constexpr size_t text_bytes = size_t{256} << 20;
+constexpr size_t text_bytes = size_t{128} << 20;
+
+// The memory for the objects of one macro or overpost.
+constexpr size_t nested_stream_bytes = size_t{64} << 20;
+
+// What a reader takes from the budget of the archive that the page comes out of (dwfcore/Budget.h), beside what the XML
+// parser takes. The first is paid for the largest tag of each depth only, since that memory is used again.
+constexpr size_t cost_per_tag_byte = 32;
+constexpr size_t cost_per_item = 128;  // an element of the page, or a child of one in the side file
+constexpr size_t cost_per_figure = 48;
+constexpr size_t cost_per_point = 16;
+constexpr size_t cost_per_text_byte = 4;     // of a name, a string or Base64
+constexpr size_t cost_per_stream = 8 << 10;  // for opening a part or a nested stream
+constexpr size_t cost_per_part_byte = 2;
+constexpr size_t cost_per_nested_byte = 8;
 
 // The points and arcs of one "Data" or "Clip".
 constexpr size_t path_points = size_t{1} << 24;
@@ -19,14 +33,11 @@ constexpr size_t path_points = size_t{1} << 24;
 constexpr size_t part_bytes = size_t{256} << 20;
 constexpr size_t all_part_bytes = size_t{2} << 30;
 
-// The longest name that an object node gets again when it is read by its number alone.
-constexpr int repeated_name_length = 4096;
-
 // The names of faces and of their parts that a page keeps.
 constexpr size_t font_name_bytes = size_t{16} << 20;
 
-// A Path of this many points is not continued, so that a reader never has to hold more than it would accept.
-constexpr size_t merged_points = size_t{1} << 20;
+// A Path of this many points is not continued, so that a reader can afford it however well the page is compressed.
+constexpr size_t merged_points = size_t{1} << 19;
 
 // How deep a macro may draw other macros, and how many drawables one macro draw may come to for each of its points.
 constexpr size_t macro_depth = 64;

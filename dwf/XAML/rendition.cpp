@@ -32,4 +32,5 @@ void WT_XAML_Rendition::take_attributes(const WT_XAML_Rendition& other) {
     m_members = other.m_members;
     m_members.font.replace(other.m_members.font);
     changed = other.changed;
+    readers_color = other.readers_color;
 }

@@ -32,6 +32,9 @@ public:
     size_t shown_hatches() const;
     XamlBrush hatch_brush(size_t index) const;
 
+    // While writing: the colour that a reader has at this point, from the markup or from the side file.
+    WT_Color_RGBA readers_color = WT_Color().rgba();
+
 private:
     struct {
 #define WT_MEMBER(Name, field, id, bit) xaml::Class_For<WT_##Name> field;

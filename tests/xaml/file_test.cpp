@@ -110,6 +110,16 @@ TEST(PageFile, RefusesWhatCannotBeOpenedOrWritten) {
     });
 }
 
+TEST(PageFile, APlainLineIsNotLostWithoutAWord) {
+    Page page;
+    WT_XAML_File file;
+    attach(file, page);
+    EXPECT_OK(file.open());
+    WT_Result result = through<WT_Polyline>({{0, 0}, {5, 5}}).serialize(file);
+    result.keep_first(file.close());
+    EXPECT_EQ(result, WT_Result::Usage_Error);
+}
+
 TEST(PageFile, AFullDiskIsReportedFromThenOn) {
     struct Full : DWFOutputStream {
         void flush() override {}

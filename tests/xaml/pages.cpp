@@ -22,6 +22,16 @@ private:
     std::string& m_bytes;
 };
 
+class From_Archive : public DWFBufferInputStream {
+public:
+    From_Archive(std::string bytes, std::shared_ptr<Budget> budget)
+        : DWFBufferInputStream(std::move(bytes)), m_budget(std::move(budget)) {}
+    std::shared_ptr<Budget> budget() const override { return m_budget; }
+
+private:
+    std::shared_ptr<Budget> m_budget;
+};
+
 std::string class_name(WT_Object::WT_ID id) {
 #define WT_CLASS(Name, field, number, kind) \
     if (id == WT_Object::Name##_ID) return #Name;
@@ -136,8 +146,8 @@ Page by_hand(const std::string& markup, const std::string& side_elements) {
 WT_Result read(Page page, const std::function<void(WT_Object&, WT_XAML_File&)>& visit) {
     WT_XAML_File file;
     file.set_file_mode(WT_File::Read);
-    file.xamlInputStream = std::make_unique<DWFBufferInputStream>(page.xaml);
-    if (!page.w2x.empty()) file.w2xInputStream = std::make_unique<DWFBufferInputStream>(page.w2x);
+    file.xamlInputStream = std::make_unique<From_Archive>(page.xaml, page.budget);
+    if (!page.w2x.empty()) file.w2xInputStream = std::make_unique<From_Archive>(page.w2x, page.budget);
     file.opcResourceMaterializer = &page;
     EXPECT_OK(file.setPageTransform(page.transform, 10, 10, 1));
     WT_Result result = file.open();

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "dwf/XAML/class_factory.h"
+#include "dwfcore/Budget.h"
 #include "dwfcore/BufferStream.h"
 #include "tests/support/scratch.h"
 
@@ -36,6 +37,7 @@ struct Page : WT_OpcResourceSerializer, WT_OpcResourceMaterializer {
     std::string xaml, w2x;  // an empty side file is none
     std::map<std::string, std::string> parts;
     WT_Matrix2D transform = sheet;
+    std::shared_ptr<DWFCore::Budget> budget;  // of the archive that the documents pretend to come out of
 };
 
 // Gives the file all that it needs to be opened for writing into `page`.

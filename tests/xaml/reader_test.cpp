@@ -163,9 +163,30 @@ TEST(PageReader, ASideFileCannotPileUpLargePartsUnderOneName) {
     EXPECT_EQ(outcome(page), WT_Result::Internal_Error);
 }
 
-TEST(PageReader, ALongNameIsNotCopiedForEachReference) {
+TEST(PageReader, ALongNameIsSharedByAllReferences) {
     const std::string named = "<Object_Node Number='1' Name='" + std::string(1 << 20, 'a') + "'/>";
-    EXPECT_EQ(trace(by_hand("", named + repeated("<Object_Node Number='1'/>", 1000))).size(), 1001u);
+    int with_name = 0;
+    const WT_Result end = read(by_hand("", named + repeated("<Object_Node refName='N1' Number='1'/>", 1000)),
+                               [&](WT_Object& object, WT_File&) {
+                                   if (auto* node = dynamic_cast<WT_Object_Node*>(&object))
+                                       with_name += node->name().length() == 1 << 20;
+                               });
+    EXPECT_EQ(end, WT_Result::End_Of_Drawing);
+    EXPECT_EQ(with_name, 1001);
+}
+
+TEST(PageReader, AMappedImageIsCompleteWithItsMap) {
+    const std::string image = " Ref='a' Width='2' Height='1' Area='0,0,1,1'";
+    Page page = by_hand("", "<Image Format='5'" + image + "><Color_Map Count='2' Color='#000000 #FF0000'/></Image>" +
+                                "<Image Format='5'" + image + "/><PNG_Group4_Image Format='13'" + image + "/>");
+    page.parts["a"] = {0, 1};
+    std::vector<int> map_sizes;
+    read(page, [&](WT_Object& object, WT_File&) {
+        if (auto* raster = dynamic_cast<WT_Raster*>(&object))
+            map_sizes.push_back(raster->materialized && raster->color_map() ? raster->color_map()->size()
+                                                                            : raster->materialized - 1);
+    });
+    EXPECT_EQ(map_sizes, (std::vector{2, -1, -1}));
 }
 
 TEST(PageReader, NestedStreamsHaveADepthLimit) {
@@ -173,6 +194,53 @@ TEST(PageReader, NestedStreamsHaveADepthLimit) {
     const std::string text = xaml::to_base64({reinterpret_cast<const uint8_t*>(stream.data()), stream.size()});
     EXPECT_EQ(trace(by_hand("", "<Macro_Definition Index='1' Scale='1'>" + text + "</Macro_Definition>")),
               Trace{"Macro_Definition"});
+}
+
+std::string macro_of(const std::string& objects) {
+    const std::string stream = "(W2D V06.01)(Macro 1 1 (" + objects + "))";
+    return "<Macro_Definition Index='1' Scale='1'>" +
+           xaml::to_base64({reinterpret_cast<const uint8_t*>(stream.data()), stream.size()}) + "</Macro_Definition>";
+}
+
+// The markup itself costs less than half of the budget in each case.
+TEST(PageReader, WhatItBuildsIsPaidFromTheBudgetOfTheArchive) {
+    const auto path = [](const std::string& data) { return "<Path" + stroke + "Data='M0,0" + data + "'/>"; };
+    const struct {
+        const char* what;
+        std::string markup, side;
+    } cases[] = {
+        {"figures of one Path", path(repeated("h1z", 50'000)), ""},
+        {"points of many", repeated(path(repeated("h1", 1000)), 100), ""},
+        {"dashes", "<Path StrokeDashArray='" + repeated("1 1 ", 50'000) + "'/>", ""},
+        {"room at every depth",
+         repeated("<Path StrokeDashArray='" + repeated("1 1 ", 500) + "'>", 100) + repeated("</Path>", 100), ""},
+        {"numbers", "", "<View Area='" + repeated("1,", 100'000) + "'/>"},
+        {"objects", "", repeated("<Color_Map Count='0'/>", 2000)},
+        {"links", "", "<URL>" + repeated("<Item Address='a'/>", 7000) + "</URL>"},
+        {"Base64", "", "<UserData>" + repeated("AAAA", 100'000) + "</UserData>"},
+        {"nested objects", "", macro_of(repeated("v", 20'000))},
+        {"nested streams", "", repeated(macro_of(""), 500)},
+        {"missing parts", "", repeated("<Embedded_Font FontUri='none'/>", 2000)},
+    };
+    for (const auto& [what, markup, side] : cases) {
+        Page page = by_hand(markup, side);
+        EXPECT_EQ(outcome(page), WT_Result::End_Of_Drawing) << what;
+        page.budget = std::make_shared<DWFCore::Budget>(1'200'000);
+        EXPECT_EQ(outcome(page), WT_Result::Internal_Error) << what;
+        EXPECT_EQ(page.budget->take(0), page.budget->total()) << what;
+    }
+}
+
+TEST(PageReader, ImagesThatTheArchiveCannotAffordAreDroppedBeforeTheDrawingIs) {
+    Page page = by_hand("<Path Name='N1'" + short_line,
+                        repeated("<Image Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='a'/>", 10));
+    page.parts["a"].resize(200'000);
+    page.budget = std::make_shared<DWFCore::Budget>(1'200'000);
+    EXPECT_EQ(drawables(page), (Trace{"Image", "Polyline 0,0 5,0"}));
+}
+
+TEST(PageReader, ALackOfMemoryIsNotAFaultOfThePage) {
+    EXPECT_EQ(outcome(by_hand("", macro_of(repeated("(Font)", 400'000)))), WT_Result::Out_Of_Memory);
 }
 
 // One of nearly everything.

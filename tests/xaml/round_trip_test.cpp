@@ -224,6 +224,42 @@ TEST_P(RoundTrip, AttributesThatAreWrittenDirectlyApplyToTheNextDrawable) {
     EXPECT_EQ(trace(page), (Trace{"Delineate", "Color #010203", "Polyline 1000,1000 4000,1000 4000,3000 1000,1000"}));
 }
 
+TEST_P(RoundTrip, AColourThatIsWrittenDirectlyReachesWhatHasNoneInItsMarkup) {
+    const Page page = write([&](WT_File& file) {
+        EXPECT_OK(WT_XAML_Macro_Definition(0, 1).serialize(file));
+        EXPECT_OK(WT_XAML_Color(1, 2, 3).serialize(file));
+        draw(through<WT_XAML_Macro_Draw>(corner), file);
+        EXPECT_OK(WT_XAML_Color(4, 5, 6).serialize(file));
+        EXPECT_OK(WT_XAML_Fill_Pattern(scaled(WT_Fill_Pattern::Diamonds, 1)).serialize(file));
+        draw(area, file);
+    });
+    expect_read_back(page, R::Color_Bit);
+}
+
+TEST_P(RoundTrip, DashesAndCapsWaitForTheNextPath) {
+    const int16_t dashes[] = {30, 10, 5, 5};
+    const Page page = write([&](WT_File& file) {
+        file.wanted_rendition().dash_pattern() = WT_Dash_Pattern(100, 2, dashes);
+        file.wanted_rendition().line_style().line_end_cap().set(WT_Line_Cap::Round);
+        EXPECT_OK(WT_XAML_Macro_Definition(0, 1).serialize(file));
+        EXPECT_OK(WT_XAML_Named_View({{0, 0}, {5, 5}}, "takes a name").serialize(file));
+        draw(line, file);
+        EXPECT_OK(WT_XAML_Dash_Pattern(101, 4, dashes).serialize(file));
+        file.wanted_rendition().viewport() = WT_Viewport(file, {}, 4, square.data());
+        draw(line, file);
+        for (const int32_t id : {102, 103}) EXPECT_OK(WT_XAML_Dash_Pattern(id, 4, dashes).serialize(file));
+        draw(line, file);
+    });
+    expect_read_back(page, R::Dash_Pattern_Bit);
+    EXPECT_EQ(all_of<WT_Line_Style>(page).at(0).line_end_cap().value(), WT_Line_Cap::Round);
+    std::vector<int> dashes_in_force;
+    read(page, [&](WT_Object& object, WT_File& file) {
+        if (object.class_id() == WT_Object::Polyline_ID)
+            dashes_in_force.push_back(file.rendition().dash_pattern().count());
+    });
+    EXPECT_EQ(dashes_in_force, (std::vector{2, 4, 4}));
+}
+
 TEST_P(RoundTrip, NamesOfLayersAndNodesAreWrittenOnce) {
     const Page page = write([](WT_File& file) {
         for (const int32_t number : {1, 2, 1}) {
@@ -394,6 +430,22 @@ TEST_P(RoundTrip, EveryAreaIsPaintedWithEachFamilyOfItsHatch) {
     });
     expect_read_back(page, 0);
     for (const char* key : {"R0}", "R1}", "R2}"}) EXPECT_EQ(count(page.xaml, key), 4u);
+    EXPECT_EQ(count(page.xaml, " Name="), 4u) << "strict viewers refuse a page that has a name twice";
+}
+
+TEST(MacroDefinition, KeepsItsLinesBehindADelineation) {
+    const Page page = write([](WT_File& file) {
+        WT_XAML_Macro_Definition macro(0, 1);
+        macro.add(new WT_Fill(true));
+        macro.add(new WT_Delineate(true));
+        macro.add(new WT_XAML_Polyline(line));
+        EXPECT_OK(macro.serialize(file));
+    });
+    Trace objects;
+    read(page, [&](WT_Object& object, WT_File&) {
+        if (auto* macro = dynamic_cast<WT_Macro_Definition*>(&object)) objects = contents(*macro);
+    });
+    EXPECT_EQ(objects.at(objects.size() - 1), describe(line));
 }
 
 TEST(MacroDraw, RefusesWhatCannotBeDrawnAndLeavesThePageWhole) {

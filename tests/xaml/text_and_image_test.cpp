@@ -92,6 +92,19 @@ TEST(Texts, ComeBackWithTheirFontsAndColoursInEveryDress) {
     });
 }
 
+TEST(Texts, AreMeasuredInTheWantedFont) {
+    write([](WT_XAML_File& file) {
+        double width = 0, line_height = 0, descent = 0, ascent = 0;
+        EXPECT_EQ(file.measureText("00", width, line_height, descent, ascent), WT_Result::Internal_Error);
+        embed_font(file);
+        file.wanted_rendition().font().height().set(2000);
+        EXPECT_OK(file.measureText("00", width, line_height, descent, ascent));
+        EXPECT_NEAR(width, 2224, 2);
+        EXPECT_NEAR(descent, 424, 2);
+        EXPECT_DOUBLE_EQ(line_height, ascent + descent);
+    });
+}
+
 TEST(ImagesAndGouraudShapes, ComeBackBetweenOtherShapesWithMergingOnAndOff) {
     const Points points = {{0, 0}, {0, 90}, {80, 5}, {85, 95}, {200, 40}};
     const WT_Color_RGBA colors[] = {{1, 2, 3}, {4, 5, 6, 7}, {8, 9, 10}, {8, 9, 10}, {0, 0, 0, 0}};

@@ -14,9 +14,14 @@ bool pattern_hides_color(const WT_XAML_File& file) {
            pattern_is_changing(file);
 }
 
+WT_Color_RGBA& readers_color(WT_XAML_File& file) {
+    return static_cast<WT_XAML_Rendition&>(file.rendition()).readers_color;
+}
+
 // A reader needs the map before an index into it.
 WT_Result write_color(const WT_XAML_Color& color, WT_XAML_File& file) {
     if (color.index() != WT_Color::no_index) WT_TRY(file.sync(WT_Rendition::Color_Map_Bit));
+    readers_color(file) = color.rgba();
     return color.write_element(file);
 }
 
@@ -89,8 +94,13 @@ WT_Result xaml::write_color_map(WT_XAML_File& file, const WT_Color_Map& map) {
     return WT_Result::Success;
 }
 
-WT_Result xaml::sync_with_color(WT_XAML_File& file, uint32_t mask) {
-    const bool unwritten = !file.wanted().color().equals(file.in_force().color()) && !pattern_hides_color(file);
-    WT_TRY(file.sync(mask));
-    return unwritten ? write_color(file.in_force().color(), file) : WT_Result();
+WT_Result xaml::convey_color(WT_XAML_File& file, bool in_markup) {
+    const WT_XAML_Color& color = file.in_force().color();
+    if (in_markup) readers_color(file) = color.rgba();
+    return readers_color(file) == color.rgba() ? WT_Result() : write_color(color, file);
+}
+
+WT_Result xaml::sync_without_markup(WT_XAML_File& file, uint32_t mask) {
+    WT_TRY(file.sync(mask & ~(WT_Rendition::Dash_Pattern_Bit | WT_Rendition::Line_Style_Bit)));
+    return convey_color(file, false);
 }

@@ -39,7 +39,12 @@ namespace xaml {
 // The map of an image or a pen pattern, inside the element of that.
 WT_Result write_color_map(WT_XAML_File& file, const WT_Color_Map& map);
 
-// As `WT_XAML_File::sync`, before an object that has no markup for a reader to take the colour from.
-WT_Result sync_with_color(WT_XAML_File& file, uint32_t mask);
+// Before a drawable, with the attributes up to date. Unless its markup has the colour in force, the side file gets that
+// if a reader would have another.
+WT_Result convey_color(WT_XAML_File& file, bool in_markup);
+
+// As `WT_XAML_File::sync`, before an object that has no markup for a reader to look at. The colour goes to the side
+// file; dash pattern and line style, which need a Path, stay changed for the next one.
+WT_Result sync_without_markup(WT_XAML_File& file, uint32_t mask);
 
 }  // namespace xaml

@@ -50,7 +50,7 @@ WT_Result WT_XAML_Font::write_content(WT_XAML_File& file) const {
 
     if (carries(font_name())) {
         write_value(file.w2x(), "Name", font_name().value());
-        file.w2x().addAttribute("FontUri", file.fonts().fontUri(font_name().value().units()));
+        file.w2x().addAttribute("FontUri", file.fontUri(font_name().value().units()));
     }
     if (carries(style())) {
         for (const auto& [name, flag] : style_flags) write_value(file.w2x(), name, style().value().*flag);
@@ -66,7 +66,7 @@ WT_Result WT_XAML_Font::parseAttributeList(const Attribute_Map& map, WT_XAML_Fil
     set_fields_defined(0);
     if (const auto name = map.find("Name")) {
         font_name().set(value_of<WT_Counted_String>(map, "Name"));
-        if (const auto uri = map.find("FontUri")) file.registerFontName(*name, *uri);
+        if (const auto uri = map.find("FontUri")) WT_TRY(file.registerFontName(*name, *uri));
     }
     for (const auto& [name, flag] : style_flags) {
         if (!map.find(name)) continue;

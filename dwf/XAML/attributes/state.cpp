@@ -1,6 +1,5 @@
 #include "dwf/XAML/attributes/state.h"
 
-#include "dwf/XAML/limits.h"
 #include "dwf/duzizu/keywords.h"
 
 using namespace xaml;
@@ -48,12 +47,7 @@ WT_Result WT_XAML_Object_Node::write_content(WT_XAML_File& file) const {
 WT_Result WT_XAML_Object_Node::parseAttributeList(const Attribute_Map& map, WT_XAML_File& file) {
     if (map.find("Number")) {
         const auto number = value_of<int32_t>(map, "Number");
-        const WT_Object_Node* const known = file.object_node_list().object_node_at_index(number);
-        if (!map.find("Name") && known && known->name().length() <= limits::repeated_name_length) {
-            set(file, number);
-        } else {
-            set(file, number, value_of<WT_Counted_String>(map, "Name"));
-        }
+        map.find("Name") ? set(file, number, value_of<WT_Counted_String>(map, "Name")) : set(file, number);
     }
     return Object::parseAttributeList(map, file);
 }

@@ -33,7 +33,7 @@ WT_Result WT_XAML_Embedded_Font::write(WT_XAML_File& file) const {
     if (request() & refused_request) return WT_Result::Usage_Error;
     DWFString part_name;
     WT_TRY(write_font_part(file, {data().begin(), data().end()}, part_name));
-    file.registerFontName(text_of(canonical_name()), part_name);
+    WT_TRY(file.registerFontName(text_of(canonical_name()), part_name));
 
     return file.write_element(element, [&] {
         write_value(file.w2x(), "Request", request());

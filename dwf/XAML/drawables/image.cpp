@@ -87,6 +87,13 @@ WT_Result read_image(Image& image, const Attribute_Map& map, WT_XAML_File& file)
     image = Image(value_of<uint16_t>(map, "Height"), value_of<uint16_t>(map, "Width"), value_of<uint8_t>(map, "Format"),
                   0, nullptr, data.size(), reinterpret_cast<const uint8_t*>(data.data()), &min, &max, true,
                   value_of(map, "Dpi", no_dpi));
+    return WT_Result::Success;
+}
+
+WT_Result read_color_map(WT_Raster& image, const Attribute_Map& map, WT_XAML_File& file) {
+    WT_XAML_Color_Map colors;
+    WT_TRY(colors.parseAttributeList(map, file));
+    WT_TRY(image.set_color_map(&colors));
     image.materialized = true;
     return WT_Result::Success;
 }
@@ -100,8 +107,13 @@ WT_Result WT_XAML_Image::write(WT_XAML_File& file) const {
 
 WT_Result WT_XAML_Image::parseAttributeList(const Attribute_Map& map, WT_XAML_File& file) {
     WT_TRY(read_image<WT_Image>(*this, map, file));
-    // Callers count on an image that was read having all its pixels, and its map if it needs one.
-    return lacks_pixels() || has_own_map() ? WT_Result::Corrupt_Data : WT_Result::Success;
+    materialized = format() != Bitonal_Mapped && !has_own_map();
+    // Callers count on an image that was read having all its pixels.
+    return lacks_pixels() ? WT_Result::Corrupt_Data : WT_Result::Success;
+}
+
+WT_Result WT_XAML_Image::parseChild(const Attribute_Map& map, WT_XAML_File& file) {
+    return read_color_map(*this, map, file);
 }
 
 WT_Result WT_XAML_PNG_Group4_Image::write(WT_XAML_File& file) const {
@@ -112,11 +124,11 @@ WT_Result WT_XAML_PNG_Group4_Image::write(WT_XAML_File& file) const {
 }
 
 WT_Result WT_XAML_PNG_Group4_Image::parseAttributeList(const Attribute_Map& map, WT_XAML_File& file) {
-    return read_image<WT_PNG_Group4_Image>(*this, map, file);
+    WT_TRY(read_image<WT_PNG_Group4_Image>(*this, map, file));
+    materialized = format() != Group4X_Mapped;
+    return WT_Result::Success;
 }
 
 WT_Result WT_XAML_PNG_Group4_Image::parseChild(const Attribute_Map& map, WT_XAML_File& file) {
-    WT_XAML_Color_Map colors;
-    WT_TRY(colors.parseAttributeList(map, file));
-    return set_color_map(&colors);
+    return read_color_map(*this, map, file);
 }

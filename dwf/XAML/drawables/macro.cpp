@@ -8,6 +8,7 @@
 #include "dwf/XAML/markup/numbers.h"
 #include "dwf/XAML/memory_file.h"
 #include "dwf/XAML/reader/reader.h"
+#include "dwf/duzizu/replay.h"
 
 using namespace xaml;
 using w2d::Override;
@@ -29,10 +30,8 @@ Macros::Objects copies_of(const WT_Object_Stream& list) {
 
 void make_wanted(const WT_Object& attribute, WT_Rendition& wanted) {
     const WT_Object::WT_ID id = attribute.class_id();
-    if (id == WT_Object::Projection_ID || id == WT_Object::Attribute_URL_ID) return;
-#define WT_MEMBER(Name, field, number, bit) \
-    if (id == WT_Object::Name##_ID) wanted.field() = static_cast<const WT_##Name&>(attribute);
-#include "dwf/duzizu/classes.def"
+    if (id == WT_Object::Projection_ID || id == WT_Object::Attribute_URL_ID || id == WT_Object::View_ID) return;
+    w2d::take_effect(attribute, wanted);
 }
 
 WT_Result play(const Macros::Objects& objects, WT_XAML_File& file) {
@@ -44,6 +43,20 @@ WT_Result play(const Macros::Objects& objects, WT_XAML_File& file) {
             WT_TRY(object->serialize(file));
         }
     }
+    return WT_Result::Success;
+}
+
+// The first object of that class in the stream.
+WT_Result find_object(WT_XAML_Memory_File& stream, WT_Object::WT_ID id, std::unique_ptr<WT_Object>& object) {
+    WT_TRY(stream.open());
+    // Leaves it only its share.
+    WT_TRY(stream.budget.keep(stream.budget.left() - limits::nested_stream_bytes));
+    do {
+        const WT_Result result = stream.read_and_dispatch_next();
+        object.reset(stream.current_object());
+        stream.set_current_object(nullptr);
+        WT_TRY(result);
+    } while (object->class_id() != id);
     return WT_Result::Success;
 }
 
@@ -106,6 +119,8 @@ template <class Self, class Plain>
 WT_Result Object_Stream<Self, Plain>::write_stream(WT_XAML_File& file, std::string_view head) const {
     WT_XAML_Memory_File stream;
     WT_TRY(stream.open());
+    stream.list_depth = 1;
+    stream.in_macro = std::same_as<Plain, WT_Macro_Definition>;
     WT_TRY(stream.write(head));
     WT_TRY(this->WT_Object_Stream::serialize(stream));
     WT_TRY(stream.write(')'));
@@ -118,23 +133,25 @@ WT_Result Object_Stream<Self, Plain>::write_stream(WT_XAML_File& file, std::stri
 }
 
 template <class Self, class Plain>
-WT_Result Object_Stream<Self, Plain>::parseCData(std::string_view text, WT_XAML_File&) {
+WT_Result Object_Stream<Self, Plain>::parseCData(std::string_view text, WT_XAML_File& file) {
     this->materialized = true;
     const std::vector<uint8_t> bytes = from_base64(text);
     WT_XAML_Memory_File stream(bytes);
-    WT_TRY(stream.open());
-    for (;;) {
-        const WT_Result result = stream.read_and_dispatch_next();
-        const std::unique_ptr<WT_Object> object(stream.current_object());
-        stream.set_current_object(nullptr);
-        WT_TRY(result);
-        if (object->class_id() != this->class_id()) continue;
-
-        auto& found = static_cast<Plain&>(*object);
-        found.owns_objects = false;
-        for (size_t i = 0; i < found.count(); ++i) WT_TRY(this->add(&found[i]));
-        return WT_Result::Success;
+    std::unique_ptr<WT_Object> object;
+    const WT_Result result = find_object(stream, this->class_id(), object);
+    if (Reader* const reader = file.reader()) {
+        // The stream may be compressed once more, so its text does not tell what it has cost.
+        reader->side_parser().spend(limits::cost_per_stream + limits::cost_per_nested_byte * stream.bytes_consumed());
+        reader->side_parser().charge(stream.budget.held());
     }
+    WT_TRY(result);
+
+    // The objects have one owner at any time, should memory run out.
+    auto& found = static_cast<Plain&>(*object);
+    this->owns_objects = false;
+    for (size_t i = 0; i < found.count(); ++i) WT_TRY(this->add(&found[i]));
+    std::swap(this->owns_objects, found.owns_objects);
+    return WT_Result::Success;
 }
 
 template class xaml::Object_Stream<WT_XAML_Macro_Definition, WT_Macro_Definition>;
@@ -142,7 +159,7 @@ template class xaml::Object_Stream<WT_XAML_Overpost, WT_Overpost>;
 
 WT_Result WT_XAML_Macro_Definition::write(WT_XAML_File& file) const {
     file.wanted_rendition().fill().set(false);
-    WT_TRY(sync_with_color(file, WT_Rendition::All_Bits));
+    WT_TRY(sync_without_markup(file, WT_Rendition::All_Bits));
     WT_TRY(write_stream(file, "(Macro " + std::to_string(index()) + ' ' + std::to_string(scale_units()) + ' '));
     file.macros().registerMacroDefinition(*this);
     return WT_Result::Success;
@@ -161,7 +178,7 @@ WT_Result WT_XAML_Macro_Definition::parseAttributeList(const Attribute_Map& map,
 }
 
 WT_Result WT_XAML_Overpost::write(WT_XAML_File& file) const {
-    WT_TRY(sync_with_color(file, WT_Rendition::All_Bits));
+    WT_TRY(sync_without_markup(file, WT_Rendition::All_Bits));
     const auto word = [](bool flag) { return flag ? " True" : " False"; };
     const std::string mode = enum_to_string(accept_mode());
     return write_stream(file, "(Overpost " + mode + word(render_entities()) + word(add_extents()) + ' ');
@@ -202,9 +219,7 @@ WT_Result WT_XAML_Overpost::play(WT_XAML_File& file) const {
 
 WT_Result WT_XAML_Macro_Draw::write(WT_XAML_File& file) const {
     if (count() == 0) return WT_Result::Success;
-    // These two need a Path that a reader looks at. They stay changed for the next one.
-    constexpr uint32_t carried_by_paths = WT_Rendition::Dash_Pattern_Bit | WT_Rendition::Line_Style_Bit;
-    WT_TRY(sync_with_color(file, WT_Rendition::All_Bits & ~carried_by_paths));
+    WT_TRY(sync_without_markup(file, WT_Rendition::All_Bits));
     Macros::Macro* const macro = file.macros().findMacroDefinition(file.in_force().macro_index().index());
     if (!macro || macro->scale_units == 0 || macro->playing || file.macros().depth == limits::macro_depth) {
         return WT_Result::Usage_Error;

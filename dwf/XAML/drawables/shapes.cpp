@@ -18,7 +18,7 @@ constexpr uint32_t path_needs = w2d::needs::polyline | w2d::needs::area | WT_Ren
 WT_Result begin_path(XamlPath& path, WT_XAML_File& file, bool filled) {
     WT_TRY(file.sync(path_needs, filled));
     file.in_force().providePathAttributes(path, file.page_transform());
-    return WT_Result::Success;
+    return convey_color(file, !path.get<attr::Fill>().resource());
 }
 
 WT_Result begin_path(XamlPath& path, WT_XAML_File& file, bool filled, Points points, bool closed) {
@@ -80,7 +80,7 @@ WT_Result WT_XAML_Polygon::write(WT_XAML_File& file) const {
     XamlPath path;
     WT_TRY(begin_path(path, file, filled, count() > 0 ? outgoing.points() : Points(&origin, 1), true));
     if (filled && file.in_force().shown_hatches() > 1) {
-        WT_TRY(file.write_canvas({}, [&] { return write_with_all_hatches(path, file.lastName(), file); }));
+        WT_TRY(file.write_canvas({}, [&] { return write_with_all_hatches(path, {}, file); }));
     } else {
         WT_TRY(file.merge_or_delay_drawable(std::move(path)));
     }

@@ -46,17 +46,19 @@ bool is_visible(const WT_XAML_File& file) { return file.in_force().visibility().
 WT_Result WT_XAML_Text::write(WT_XAML_File& file) const {
     if (string().empty()) return WT_Result::Success;
     WT_TRY(file.flush_deferred_drawable());
-    WT_TRY(file.wanted().visibility().visible() ? file.sync(needed) : sync_with_color(file, needed));
+    WT_TRY(file.sync(needed));
     WT_XAML_Text placed = *this;
     if (file.options.apply_transform) placed.transform(file.options.transform);
 
     if (!is_visible(file)) {
+        WT_TRY(convey_color(file, false));
         WT_TRY(placed.write_element(file));
         file.take_name();
         return WT_Result::Success;
     }
     Text_Layout layout(placed, file);
     WT_TRY(layout.find_font());
+    WT_TRY(convey_color(file, true));
     WT_TRY(placed.write_element(file));
     return layout.write();
 }

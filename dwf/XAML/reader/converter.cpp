@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "dwf/XAML/markup/numbers.h"
+#include "dwf/XAML/reader/parser.h"
 #include "dwf/XAML/rendition.h"
 
 #define XAML_INCLUDE_CLASSES
@@ -88,8 +89,9 @@ bool take_figures(WT_XAML_Contour_Set& contours, const XamlPathGeometry& geometr
         copy_points(geometry, figure, std::span(points).last(counts.back()));
     }
     rest = rest.subspan(counts.size());
-    return contours.set(file.new_incarnation(), std::ssize(counts), counts.data(), std::ssize(points), points.data(),
-                        true) == WT_Result::Success;
+    const WT_Result result = contours.set(file.new_incarnation(), std::ssize(counts), counts.data(), std::ssize(points),
+                                          points.data(), true);
+    return unless_out_of_memory(result) == WT_Result::Success;
 }
 
 }  // namespace
@@ -174,13 +176,23 @@ void XamlConverter::convert_visibility(float opacity) {
 }
 
 void XamlConverter::complete_dash_pattern(const XamlPath& path) {
-    auto* const pattern = waiting<WT_Dash_Pattern>(WT_Object::Dash_Pattern_ID);
-    if (!pattern || path.get<attr::StrokeDashArray>().empty()) return;
+    if (path.get<attr::StrokeDashArray>().empty()) return;
+    // A pattern that was announced before a text or a viewport has gone out without its values, and comes again.
+    const WT_Dash_Pattern& in_force = m_file.in_force().dash_pattern();
+    const bool replaced = m_queue.findById(WT_Object::Dash_Pattern_ID) || m_queue.findById(WT_Object::Line_Pattern_ID);
+    if (!replaced && in_force.pattern_id() != -1 && in_force.count() == 0) {
+        auto again = std::make_unique<WT_XAML_Dash_Pattern>(in_force);
+        again->materialized = false;
+        m_queue.insert(std::move(again));
+    }
+    // Of several, the Path shows the last.
+    auto* const pattern = static_cast<WT_Dash_Pattern*>(m_queue.findById(WT_Object::Dash_Pattern_ID));
+    if (!pattern || pattern->materialized) return;
     if (pattern->pattern_id() != -1) {
         std::vector<int16_t> values;
         for (const float length : path.get<attr::StrokeDashArray>())
             values.push_back(std::clamp(round_i32(length), INT16_MIN, INT16_MAX));
-        pattern->set(pattern->pattern_id(), std::ssize(values), values.data());
+        unless_out_of_memory(pattern->set(pattern->pattern_id(), std::ssize(values), values.data()));
     }
     m_file.updateQueuedObject(*pattern);
 }
@@ -203,7 +215,7 @@ void XamlConverter::complete_line_style(const XamlPath& path) {
 bool XamlConverter::complete_viewport(const XamlCanvas& canvas) {
     auto* const viewport = waiting<WT_XAML_Viewport>(WT_Object::Viewport_ID);
     if (!viewport) return false;
-    viewport->consumeClip(canvas.get<attr::Clip>(), m_file);
+    unless_out_of_memory(viewport->consumeClip(canvas.get<attr::Clip>(), m_file));
     m_file.updateQueuedObject(*viewport);
     return true;
 }

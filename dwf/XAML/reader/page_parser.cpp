@@ -1,6 +1,7 @@
 #include "dwf/XAML/reader/page_parser.h"
 
 #include "dwf/XAML/field.h"
+#include "dwf/XAML/limits.h"
 #include "dwf/XAML/markup/numbers.h"
 
 using namespace xaml;
@@ -14,6 +15,16 @@ constexpr std::string_view wrappers[] = {"Canvas.Resources", "Path.Fill", "Path.
 
 DWFCore::DWFInputStream* unless_empty(DWFCore::DWFInputStream& stream) {
     return stream.available() > 0 ? &stream : nullptr;
+}
+
+// Of the objects that an element becomes.
+size_t cost_of(const XamlPathGeometry& geometry) {
+    return limits::cost_per_figure * geometry.figures().size() + limits::cost_per_point * geometry.point_count();
+}
+size_t cost_of(const XamlPath& path) { return cost_of(path.get<attr::Data>()); }
+size_t cost_of(const XamlCanvas& canvas) { return cost_of(canvas.get<attr::Clip>()); }
+size_t cost_of(const XamlGlyphs& glyphs) {
+    return limits::cost_per_text_byte * glyphs.get<attr::UnicodeString>().size();
 }
 
 }  // namespace
@@ -70,6 +81,7 @@ Element& WT_XAML_Xaml_Parser::open(const Attribute_Map& attributes, const char16
     Element& element = std::get<Element>(level.element);
     if (element.materialize(attributes, m_file.page_transform()) != WT_Result::Success)
         throw DWFUnexpectedException(failure);
+    spend(limits::cost_per_item + cost_of(element));
     return element;
 }
 

@@ -3,6 +3,8 @@
 #include <charconv>
 #include <utility>
 
+#include "dwf/XAML/limits.h"
+
 namespace xaml {
 
 int64_t Turn::nameIndex(std::string_view name) const {
@@ -16,17 +18,19 @@ int64_t Turn::nameIndex(std::string_view name) const {
 void Parser::resume() {
     if (next_number() > m_turn.number) return;
     if (std::exchange(m_start_pending, false)) processStartElement(m_pending_name, m_attributes, m_number);
-    if (std::exchange(m_end_pending, false)) notifyEndElement(nullptr);
+    if (m_end_pending) notifyEndElement(nullptr);
     m_xml.parseDocument(*m_stream);
 }
 
 void Parser::notifyStartElement(const char* name, const char** attributes) {
+    ++m_open_elements;
     if (m_skipped_depth > 0) {
         ++m_skipped_depth;
         return;
     }
     const std::string_view element = name;
     m_attributes.borrow(attributes);
+    pay_for_tag();
     m_number = number_of(element, m_attributes);
     if (m_number <= m_turn.number) return processStartElement(element, m_attributes, m_number);
 
@@ -37,13 +41,22 @@ void Parser::notifyStartElement(const char* name, const char** attributes) {
 }
 
 void Parser::notifyEndElement(const char*) {
-    if (m_start_pending) {
-        m_end_pending = true;
-    } else if (m_skipped_depth > 0) {
+    m_end_pending = m_start_pending;
+    if (m_end_pending) return;
+    --m_open_elements;
+    if (m_skipped_depth > 0) {
         --m_skipped_depth;
     } else {
         processEndElement();
     }
+}
+
+// Beforehand, and for the worst: three bytes of "Data" can be a closed figure.
+void Parser::pay_for_tag() {
+    if (m_largest_tags.size() < m_open_elements) m_largest_tags.resize(m_open_elements);
+    size_t& largest = m_largest_tags[m_open_elements - 1];
+    const size_t bytes = m_attributes.value_bytes();
+    if (bytes > largest) spend(limits::cost_per_tag_byte * (bytes - std::exchange(largest, bytes)));
 }
 
 void Parser::notifyCharacterData(const char* characters, int length) {

@@ -1,11 +1,19 @@
 #pragma once
 
 #include <string>
+#include <vector>
 
 #include "dwf/XAML/attribute_map.h"
+#include "dwf/duzizu/result.h"
 #include "dwfcore/XMLParser.h"
 
 namespace xaml {
+
+// A fault of an element costs only its object. A lack of memory must not pass for one.
+inline WT_Result unless_out_of_memory(WT_Result result) {
+    if (result == WT_Result::Out_Of_Memory) throw result;
+    return result;
+}
 
 // How far the two documents of a page have been read. Their elements are tied by numbers, and in each turn both
 // parsers go on up to the first tag whose number is beyond this.
@@ -29,6 +37,8 @@ public:
     bool finished() const { return !m_stream || m_xml.finished(); }
     // The turn that it waits for.
     int64_t next_number() const { return finished() ? INT64_MAX : m_number; }
+    // Pays for what is made of the document. Throws when the budget of its archive is used up.
+    void spend(size_t bytes) { budgetShare().spend(bytes); }
 
 protected:
     // The turn that an element belongs to.
@@ -47,12 +57,14 @@ private:
     void notifyStartElement(const char* name, const char** attributes) final;
     void notifyEndElement(const char* name) final;
     void notifyCharacterData(const char* characters, int length) final;
+    void pay_for_tag();
 
     DWFCore::DWFInputStream* m_stream;
     DWFCore::DWFXMLParser m_xml{this};
     Attribute_Map m_attributes;
     int64_t m_number = 0;
-    size_t m_skipped_depth = 0;
+    size_t m_open_elements = 0, m_skipped_depth = 0;
+    std::vector<size_t> m_largest_tags;  // by depth
 
     // The tag at which the XML parser has been stopped. The end of an empty element still comes with it.
     std::string m_pending_name;

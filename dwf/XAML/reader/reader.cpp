@@ -1,14 +1,25 @@
 #include "dwf/XAML/reader/reader.h"
 
 #include "dwf/XAML/definitions/header.h"
+#include "dwf/XAML/limits.h"
 
 namespace xaml {
 
-WT_Result Reader::fill_queue() {
+Reader::Reader(WT_XAML_File& file) : m_file(file), m_side(file, m_turn), m_page(file, m_turn) {
+    m_parts.setKind(DWFCore::BudgetShare::Kind::eAccompanying);
+    if (file.w2xInputStream) m_parts.beginDocument(file.w2xInputStream->budget());
+}
+
+WT_Result Reader::next(std::unique_ptr<WT_Object>& object) {
     WT_TRY(m_outcome);
     try {
-        run_turns();
-        return WT_Result::Success;
+        const WT_Result result = w2d::guarded([&] {
+            if (m_file.object_list().empty()) run_turns();
+            object = m_file.object_list().remove(std::move(object));
+            return WT_Result();
+        });
+        if (result == WT_Result::Success) return result;
+        m_outcome = result;
     } catch (const DWFCore::DWFUserCancelledException&) {
         m_outcome = WT_Result::User_Cancelled;
     } catch (...) {
@@ -16,6 +27,10 @@ WT_Result Reader::fill_queue() {
     }
     m_file.object_list() = {};
     return m_outcome;
+}
+
+void Reader::pay_for_part(size_t bytes) {
+    m_parts.spend(limits::cost_per_part_byte * std::min(bytes, limits::part_bytes));
 }
 
 void Reader::run_turns() {

@@ -9,14 +9,19 @@ namespace xaml {
 class Reader {
 public:
     // REQUIRES: the file has its input streams, and keeps them while this lives.
-    explicit Reader(WT_XAML_File& file) : m_file(file), m_side(file, m_turn), m_page(file, m_turn) {}
+    explicit Reader(WT_XAML_File& file);
 
-    // Runs turns until the file's queue holds an object; behind the documents that is the end, once, and after that
-    // the answer is `Need_More_Data`. A failure is final. REQUIRES: the queue is empty.
-    WT_Result fill_queue();
+    // Replaces `object` by the next one, which may be the same with new content. Behind the documents that is the end,
+    // once, and after that the answer is `Need_More_Data`. A failure is final.
+    WT_Result next(std::unique_ptr<WT_Object>& object);
 
     // The elements of the page below that number are not read.
     void skip_below(int64_t number) { m_turn.skip_below = std::max(m_turn.skip_below, number); }
+
+    // For the classes, to pay for what they read beside the side file.
+    WT_XAML_W2X_Parser& side_parser() { return m_side; }
+    // Throws when the archive cannot spare a part of that size, and then leaves enough for the rest of the page.
+    void pay_for_part(size_t bytes);
 
 private:
     void run_turns();
@@ -25,6 +30,7 @@ private:
     Turn m_turn;
     WT_XAML_W2X_Parser m_side;
     WT_XAML_Xaml_Parser m_page;
+    DWFCore::BudgetShare m_parts;
     WT_Result m_outcome;
 };
 

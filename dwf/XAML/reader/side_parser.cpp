@@ -23,13 +23,10 @@ namespace {
 using Class_Reader = WT_XAML_W2X_Parser::Class_Reader;
 using Reader_Table = std::unordered_map<std::string_view, Class_Reader>;
 
-// About what a small object or an item of a list takes.
-constexpr size_t item_bytes = 128;
-
 template <class Class>
 std::unique_ptr<WT_Object> read(const Attribute_Map& attributes, WT_XAML_File& file) {
     auto object = std::make_unique<Class>();
-    const WT_Result result = object->parseAttributeList(attributes, file);
+    const WT_Result result = unless_out_of_memory(object->parseAttributeList(attributes, file));
     if (result != WT_Result::Success && result != WT_Result::Minor_Revision_Too_New) return nullptr;
     return object;
 }
@@ -38,19 +35,16 @@ std::unique_ptr<WT_Object> read(const Attribute_Map& attributes, WT_XAML_File& f
 template <class Class>
 size_t weigh(const WT_Object& base) {
     [[maybe_unused]] const auto& object = static_cast<const Class&>(base);
-    size_t bytes = sizeof(Class);
+    size_t bytes = sizeof(Class) + limits::cost_per_item;
     if constexpr (requires { object.data_size(); }) bytes += object.data_size();
     if constexpr (requires { object.data().size(); }) bytes += object.data().size();
     if constexpr (requires { object.entries(); }) bytes += object.entries().size_bytes();
-    if constexpr (requires { object.name().length(); }) bytes += object.name().length();
-    if constexpr (std::derived_from<Class, WT_Object_Stream>) bytes += object.count() * item_bytes;
     return bytes;
 }
 
-size_t text_bytes(const Attribute_Map& attributes) {
-    size_t bytes = 0;
-    for (const auto& entry : attributes) bytes += entry.value.size();
-    return bytes;
+// Any text may be kept, but for the name of the page's element.
+size_t text_cost(const Attribute_Map& attributes) {
+    return limits::cost_per_text_byte * (attributes.value_bytes() - attributes.find("refName").value_or("").size());
 }
 
 template <class Class>
@@ -91,8 +85,9 @@ int64_t WT_XAML_W2X_Parser::number_of(std::string_view, const Attribute_Map& att
 void WT_XAML_W2X_Parser::processStartElement(std::string_view name, const Attribute_Map& attributes, int64_t) {
     if (m_open) {
         if (name == m_open_reader->child) {
-            charge(item_bytes + text_bytes(attributes));
-            m_open_reader->read_child(*m_open, attributes, m_file);
+            // Twice, for a link is also entered in the file's register.
+            charge(2 * limits::cost_per_item + text_cost(attributes));
+            unless_out_of_memory(m_open_reader->read_child(*m_open, attributes, m_file));
         }
         return skip_element();
     }
@@ -109,8 +104,8 @@ void WT_XAML_W2X_Parser::processStartElement(std::string_view name, const Attrib
 void WT_XAML_W2X_Parser::read_object(const Class_Reader& reader, const Attribute_Map& attributes) {
     if (m_file.object_list().empty()) m_queued_bytes = 0;
     std::unique_ptr<WT_Object> object = reader.read(attributes, m_file);
-    if (!object) return;
-    charge(text_bytes(attributes));
+    if (!object) return spend(limits::cost_per_item);
+    charge(text_cost(attributes));
     if (reader.read_child || reader.read_text) {
         m_open = std::move(object);
         m_open_reader = &reader;
@@ -123,17 +118,20 @@ void WT_XAML_W2X_Parser::read_object(const Class_Reader& reader, const Attribute
 void WT_XAML_W2X_Parser::processText(std::string_view text) {
     if (!m_open || !m_open_reader->read_text) return;
     if (m_text.size() + text.size() > limits::text_bytes) throw DWFCore::DWFOverflowException(u"The text is too long");
+    spend(limits::cost_per_text_byte * text.size());
     m_text += text;
 }
 
 void WT_XAML_W2X_Parser::processEndElement() {
     if (!m_open) return;
-    if (m_open_reader->read_text) m_open_reader->read_text(*m_open, std::exchange(m_text, {}), m_file);
+    if (const auto read_text = m_open_reader->read_text)
+        unless_out_of_memory(read_text(*m_open, std::exchange(m_text, {}), m_file));
     charge(m_open_reader->weigh(*m_open));
     m_file.object_list().insert(std::move(m_open));
 }
 
 void WT_XAML_W2X_Parser::charge(size_t bytes) {
+    spend(bytes);
     m_queued_bytes += bytes;
     if (m_queued_bytes > limits::queued_bytes) throw DWFCore::DWFOverflowException(u"Too many objects under one name");
 }

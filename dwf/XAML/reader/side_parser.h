@@ -11,6 +11,9 @@ class WT_XAML_W2X_Parser final : public xaml::Parser {
 public:
     WT_XAML_W2X_Parser(WT_XAML_File& file, xaml::Turn& turn) : Parser(file.w2xInputStream.get(), turn), m_file(file) {}
 
+    // Pays for memory that an object of this turn takes. Throws beyond `limits::queued_bytes`, and as `spend` does.
+    void charge(size_t bytes);
+
     struct Class_Reader;
 
 private:
@@ -20,7 +23,6 @@ private:
     void processText(std::string_view text) override;
 
     void read_object(const Class_Reader& reader, const xaml::Attribute_Map& attributes);
-    void charge(size_t bytes);
 
     WT_XAML_File& m_file;
     // The object whose children or text are being read.
