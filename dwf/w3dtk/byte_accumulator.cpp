@@ -73,7 +73,9 @@ void ByteAccumulator::Inflate() {
     const size_t offered = std::min(m_input.size(), kStreamBlockBytes);
     m_inflater->feed(m_input.data(), offered);
     const auto [code, produced] = m_inflater->run(block, sizeof block, Z_NO_FLUSH);
-    m_input.remove_prefix(offered - m_inflater->unconsumed());
+    const size_t taken = offered - m_inflater->unconsumed();
+    m_input.remove_prefix(taken);
+    m_deflated_count += taken;
     if (code == Z_MEM_ERROR) throw std::bad_alloc();
     m_waiting = m_store.append(block, produced);
     m_damaged = code != Z_OK && code != Z_BUF_ERROR && code != Z_STREAM_END;

@@ -10,6 +10,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 
 #include "dwf/w3dtk/status.h"
 
@@ -60,6 +61,9 @@ public:
     TK_Status StartDecompression();
     // A stretch ends by itself; `end` breaks it off.
     TK_Status StopDecompression(bool end);
+    bool IsDecompressing() const { return m_inflater != nullptr; }
+    // How many bytes of compressed stretches were read since the last call.
+    size_t TakeDeflatedCount() { return std::exchange(m_deflated_count, 0); }
 
     // --- Writing
 
@@ -103,6 +107,7 @@ private:
     std::string m_store;
     std::string_view m_waiting;  // the unread end of m_store: ready bytes that come before m_input
     std::unique_ptr<Inflater> m_inflater;
+    size_t m_deflated_count = 0;
     bool m_damaged = false;
 
     std::span<char> m_room;

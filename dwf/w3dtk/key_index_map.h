@@ -48,6 +48,9 @@ public:
     int size() const { return int(m_keys.size()); }
     bool holds(int64_t index) const { return index >= 0 && index < size() && m_keys[index]; }
 
+    // About the memory that a reader's map takes. While the list grows, it is there twice.
+    size_t bytes() const { return 2 * m_keys.size() * sizeof m_keys[0] + m_records.size() * (sizeof(Record) + 48); }
+
     // Null where nothing is known of the object.
     const Record* record(int index) const;
     // Does nothing for an index that the map does not hold, or when `limits::placed_objects` have a record.

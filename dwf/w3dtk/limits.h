@@ -20,6 +20,15 @@ constexpr size_t edgebreaker_bytes = opcode_bytes / 4 * 3;
 // What a nested opcode costs of that, before its arrays.
 constexpr size_t nested_opcode_bytes = 1024;
 
+// The work of reading, for `Options::work_limit`. A unit is a byte that is handed in or inflated, or a byte of memory
+// that an opcode takes, for keeping or for decoding. The rest is priced by the time that it takes beside that.
+constexpr uint64_t work_per_opcode = 32;
+constexpr uint64_t work_per_step = 8;
+constexpr uint64_t work_per_resumption = 2048;   // of an opcode in which the input had ended
+constexpr uint64_t work_per_deflated_byte = 48;  // blocks may hold nothing but their code tables
+constexpr uint64_t work_per_sorted_item = 32;
+constexpr uint64_t work_per_tag = 16;
+
 // How deep opcodes and trims may stand inside one another.
 constexpr int nesting = 64;
 

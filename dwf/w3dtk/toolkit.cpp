@@ -67,6 +67,7 @@ int BStreamFileToolkit::append(Handlers& list, BBaseOpcodeHandler* handler) {
 
 TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, int mode) {
     if (size < 0) return Error();
+    TK_TRY(Spend(size));
     const bool own_log = options.logging && !m_log.is_open();
     if (own_log) TK_TRY(open_own_log(state.sequence == 0 ? "w" : "a+"));
 
@@ -81,6 +82,7 @@ TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, in
     change_context(top_context(), std::nullopt);
     m_unconsumed = int(accumulator.Unconsumed());
     accumulator.SetInput({});
+    state.work += accumulator.TakeDeflatedCount() * limits::work_per_deflated_byte;
 
     if (status == TK_Error) accumulator.StopDecompression(true);
     if (status != TK_NeedMoreData) std::exchange(m_current, &m_default)->Reset();

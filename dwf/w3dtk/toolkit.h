@@ -79,6 +79,10 @@ struct Options {
     int jpeg_quality = 75;
     bool decompress_images = true;  // while they are read, so that a damaged one is an error
 
+    // What reading may take: work over the whole stream, in the units of limits.h, and bytes at one time.
+    uint64_t work_limit = UINT64_MAX;
+    uint64_t memory_limit = UINT64_MAX;
+
     int dictionary_format = 3;
     uint8_t dictionary_options = KeyIndexMap::has_bounding;
 
@@ -107,6 +111,8 @@ struct Stream_State {
     int nesting = 0;             // opcodes and trims under way
     size_t opcode_bytes = 0;     // the memory that the opcode under way takes
     bool out_of_memory = false;  // that was the reason for a TK_Error
+    bool over_limit = false;     // or one of the two limits in the options
+    uint64_t work = 0;           // of reading, so far
 };
 
 // An object that a writer wants to come back to.
@@ -166,6 +172,15 @@ public:
     int GetUnconsumed() const { return m_unconsumed; }
     // Whether the bytes so far end with a whole opcode.
     bool IsBetweenOpcodes();
+
+    // Counts the work of a reader. TK_Error once that, or the memory of keys and opcode, is beyond its limit.
+    TK_Status Spend(uint64_t work) {
+        state.work += work;
+        const size_t memory = state.opcode_bytes + keys.bytes() + m_last_keys.capacity() * sizeof(int);
+        if (state.work <= options.work_limit && memory <= options.memory_limit) return TK_Ok;
+        state.over_limit = true;
+        return Error("stream too costly");
+    }
 
     // Reads the file that `SetFileName` named and then, unless the read flags forbid it, those that it refers to.
     // A file that is among its own referrers is passed over. TK_Done when all were read to their end.

@@ -6,6 +6,14 @@
 static_assert(std::endian::native == std::endian::little, "The binary form is copied to and from memory as it is");
 
 namespace w3d {
+namespace {
+
+// Plain bytes were paid for when they were handed in.
+TK_Status pay_for_inflating(BStreamFileToolkit& toolkit, size_t bytes) {
+    return toolkit.accumulator.IsDecompressing() ? toolkit.Spend(bytes) : TK_Ok;
+}
+
+}  // namespace
 
 bool Coder::needs(int version) const {
     if (writing() && since(version)) m_handler.NeedVersion(version);
@@ -21,6 +29,7 @@ void Coder::charge(uint64_t bytes) {
     size_t& taken = m_toolkit.state.opcode_bytes;
     check(bytes <= limits::opcode_bytes - taken, "opcode too large");
     taken += bytes;
+    if (reading()) pass(m_toolkit.Spend(bytes));
 }
 
 // A step without a result leaves one byte in the journal, to say that it is finished.
@@ -32,6 +41,7 @@ bool Coder::replayed(void* result, size_t size) {
 }
 
 void Coder::finish(const void* result, size_t size) {
+    pass(m_toolkit.Spend(limits::work_per_step));
     Progress& progress = *m_progress;
     const char* bytes = size > 0 ? static_cast<const char*>(result) : "";
     progress.journal.resize(progress.finished);
@@ -78,6 +88,7 @@ size_t Coder::batch(const Field& field, size_t wanted) {
 
 TK_Status Coder::take(const Field& field, void* out, size_t count, size_t& taken) {
     if (m_text && field.form != Raw) return TextReader(m_toolkit).values(field, static_cast<char*>(out), count, taken);
+    TK_TRY(pay_for_inflating(m_toolkit, count * field.width));
     taken = count;
     return m_toolkit.accumulator.TakeBytes(out, count * field.width);
 }
@@ -138,6 +149,7 @@ void Coder::line(std::string& text) {
             ended = part.size() < bytes.size();
             check(text.size() + part.size() <= size_t{limits::count}, "comment too long");
             charge(part.size());
+            pass(pay_for_inflating(m_toolkit, part.size()));
             text += part;
             stream.Consume(part.size() + ended);
         }

@@ -199,7 +199,10 @@ private:
     }
 
     void order_numbers() {
-        if (!std::ranges::is_sorted(m_numbers)) std::ranges::sort(m_numbers);
+        if (!std::ranges::is_sorted(m_numbers)) {
+            m_io.pass(m_io.toolkit().Spend(m_numbers.size() * limits::work_per_sorted_item));
+            std::ranges::sort(m_numbers);
+        }
         m_numbers.erase(std::unique(m_numbers.begin(), m_numbers.end()), m_numbers.end());
         if (m_numbers.empty() || (m_numbers.front() >= 0 && size_t(m_numbers.back()) < m_elements)) return;
         const bool second = m_old && m_coding.is_packed() && !is(Packed_Normals) && !of_faces();

@@ -190,7 +190,10 @@ bool TK_Polyhedron::read_section_entry(Coder& io) {
 // Only for the first entry of each kind: faces and edges are counted by a walk over the whole shape.
 void TK_Polyhedron::count_elements(Coder& io, Element element) {
     if (std::exchange(m_counted[size_t(element)], true)) return;
-    if (element == Element::edge) io.charge(most_edges() * 2 * sizeof(uint64_t));
+    if (element == Element::edge) {
+        io.charge(most_edges() * 2 * sizeof(uint64_t));
+        io.pass(io.toolkit().Spend(most_edges() * limits::work_per_sorted_item));
+    }
     io.charge(count_of(element).value_or(0) * sizeof(uint32_t));
     io.check(make_exists(element), "edge attributes of a shape without edges");
 }

@@ -128,6 +128,7 @@ void TK_Tag::fields(Coder& io) {
 TK_Status TK_Tag::Execute(BStreamFileToolkit& toolkit) {
     const std::vector<int>& keys = toolkit.GetLastKeys();
     for (size_t i = 0; i < std::max<size_t>(keys.size(), 1); ++i) {
+        TK_TRY(toolkit.Spend(limits::work_per_tag));
         TK_TRY(toolkit.AssignIndex(keys.empty() ? -1 : keys[i]));
         if (toolkit.Logs(Log_Indices)) {
             toolkit.AppendLog(printed("[%d]%s", toolkit.state.next_tag_index - 1, i % 10 == 9 ? "\n\t\t\t\t" : ""));
