@@ -8,7 +8,8 @@ using namespace DWFCore;
 
 OPCPackage::OPCPackage() {
     addPart(&m_contentTypes, false);
-    OPCPackage::setCoreProperties(new OPCCoreProperties, true);
+    auto* properties = new OPCCoreProperties;
+    DWFCore::adopt(properties, [&] { OPCPackage::setCoreProperties(properties, true); });
     m_contentTypes.addOverride(coreProperties()->uri(), DWFMIME::kCoreProperties);
     m_contentTypes.addDefault(u"rels", DWFMIME::kRelationships);
 }

@@ -25,8 +25,19 @@ OPCRelationship* OPCRelationshipContainer::addRelationship(OPCPart* target, cons
 OPCRelationship* OPCRelationshipContainer::append(std::unique_ptr<OPCRelationship> relationship) {
     const auto entry = m_entries.insert(m_entries.end(), std::move(relationship));
     if (OPCPart* target = (*entry)->target()) {
-        m_targets[target].push_back(entry);
-        target->observe(*this);
+        try {
+            auto& entries = m_targets[target];
+            target->observe(*this);
+            entries.push_back(entry);
+        } catch (...) {
+            // Nothing may point to a target whose deletion we would not hear of.
+            m_entries.erase(entry);
+            if (const auto record = m_targets.find(target); record != m_targets.end() && record->second.empty()) {
+                target->unobserve(*this);
+                m_targets.erase(record);
+            }
+            throw;
+        }
     }
     return entry->get();
 }

@@ -228,7 +228,10 @@ zipLocal_Archive* zipLocal_OpenArchive(DWFFileDescriptor* descriptor, bool ownsD
 }
 
 zipLocal_Archive* zipLocal_OpenArchive(const DWFString& fileName) {
-    return zipLocal_OpenArchive(new DWFStreamFileDescriptor(fileName, u"wb"), true);
+    auto descriptor = std::make_unique<DWFStreamFileDescriptor>(fileName, u"wb");
+    zipLocal_Archive* const archive = zipLocal_OpenArchive(descriptor.get(), false);
+    archive->descriptor.reset(descriptor.release(), true);
+    return archive;
 }
 
 int zipLocal_OpenEntry(zipLocal_Archive* archive, const DWFString& name, const zipLocal_EntryOptions& options) {

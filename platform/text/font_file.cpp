@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "platform/text/font_finder.h"
+#include "platform/text/limits.h"
 #include "platform/text/owned.h"
 #include "platform/text/unicode.h"
 
@@ -61,6 +62,9 @@ bool SubsetFont(const std::vector<uint8_t>& file, const std::u16string& characte
     hb_subset_input_set_flags(request.get(), HB_SUBSET_FLAGS_RETAIN_GIDS | HB_SUBSET_FLAGS_NOTDEF_OUTLINE);
     hb_set_t* kept = hb_subset_input_unicode_set(request.get());
     for (std::u16string_view rest = characters; !rest.empty();) hb_set_add(kept, unicode::take(rest));
+    if (!hb_set_allocation_successful(kept)) throw std::bad_alloc();
+    // The subsetter does not survive every failed allocation, so it is not started without room to spare.
+    ::operator delete(::operator new(2 * file.size() + text::limits::kSubsetterBytes));
     const Face cut(hb_subset_or_fail(face.get(), request.get()));
     return cut && copyOut(Blob(hb_face_reference_blob(cut.get())), subset);
 }

@@ -17,4 +17,7 @@ inline constexpr size_t kRememberedFaces = 2048;
 // The same for the characters that those faces have borrowed, or found nowhere.
 inline constexpr size_t kRememberedFallbacks = 1 << 18;
 
+// What must be free, beside twice the font's size, before a font is cut down.
+inline constexpr size_t kSubsetterBytes = 4 << 20;
+
 }  // namespace text::limits

@@ -174,7 +174,8 @@ void DWFXPackageWriter::prepareSection(DWFSection& section, DWFUUID& ids) const 
 void DWFXPackageWriter::addDocumentParts(DWFXPartTree& tree) {
     DWFXDWFDocument& document = tree.document();
     if (m_coreProperties) tree.package().setCoreProperties(m_coreProperties.release(), true);
-    document.setDWFProperties(m_dwfProperties.release(), true);
+    auto* properties = m_dwfProperties.release();
+    DWFCore::adopt(properties, [&] { document.setDWFProperties(properties, true); });
     if (m_customProperties) document.setCustomProperties(m_customProperties.release(), true);
 
     if (DWFContentManager* manager = m_manifest->getContentManager()) {

@@ -18,7 +18,8 @@ namespace {
 void replaceDescriptorResource(DWFSection& section) {
     section.removeResourcesByRole(DWFXML::Role::Descriptor, true);
     const DWFString href = section.name() + u"\\descriptor.xml";
-    section.addResource(new DWFResource({}, DWFXML::Role::Descriptor, DWFMIME::kXML, href), true);
+    auto* const descriptor = new DWFResource({}, DWFXML::Role::Descriptor, DWFMIME::kXML, href);
+    DWFCore::adopt(descriptor, [&] { section.addResource(descriptor, true); });
 }
 
 DWFSection::tContentMapping contentMappingOf(const DWFSection& section) {

@@ -29,9 +29,10 @@ bool isRequiredByPage(const DWFResource& resource) {
 }  // namespace
 
 DWFXPartTree::DWFXPartTree(DWFManifest& manifest, DWFString password) : m_password(std::move(password)) {
-    m_package.setDWFDocumentSequence(new DWFXDWFDocumentSequence, true);
+    auto* sequence = new DWFXDWFDocumentSequence;
+    DWFCore::adopt(sequence, [&] { m_package.setDWFDocumentSequence(sequence, true); });
     m_document = new DWFXDWFDocument(&manifest);
-    m_package.dwfDocumentSequence()->addDocument(m_document, true);
+    DWFCore::adopt(m_document, [&] { sequence->addDocument(m_document, true); });
 }
 
 DWFXPartTree::~DWFXPartTree() {
@@ -84,7 +85,7 @@ DWFXDWFSection& DWFXPartTree::addSectionPart(DWFSection& section) {
         m_resourcesByID.try_emplace(resource->objectID(), resource);
 
     auto* part = new DWFXDWFSection(&section);
-    m_document->addSection(part, true);
+    DWFCore::adopt(part, [&] { m_document->addSection(part, true); });
     return *part;
 }
 
@@ -92,12 +93,13 @@ DWFXFixedPage* DWFXPartTree::_createFixedPage(DWFSection& section) {
     if (!_hasPageGraphics(section)) return nullptr;
 
     if (!m_fixedDocument) {
-        m_package.setFixedDocumentSequence(new DWFXFixedDocumentSequence, true);
+        auto* sequence = new DWFXFixedDocumentSequence;
+        DWFCore::adopt(sequence, [&] { m_package.setFixedDocumentSequence(sequence, true); });
         m_fixedDocument = new DWFXFixedDocument(m_document->manifest());
-        m_package.fixedDocumentSequence()->addFixedDocument(m_fixedDocument, true);
+        DWFCore::adopt(m_fixedDocument, [&] { sequence->addFixedDocument(m_fixedDocument, true); });
     }
     auto* page = new DWFXFixedPage(&section);
-    m_fixedDocument->addFixedPage(page, true);
+    DWFCore::adopt(page, [&] { m_fixedDocument->addFixedPage(page, true); });
     return page;
 }
 
@@ -136,7 +138,7 @@ void DWFXPartTree::_addResourcePart(DWFResource& resource, DWFXDWFSection& secti
 DWFXResourcePart* DWFXPartTree::carry(DWFResource& resource, DWFXDWFSection& sectionPart) {
     DWFXResourcePart* part = m_protected.contains(&resource) ? new DWFXProtectedResourcePart(&resource, m_password)
                                                              : new DWFXResourcePart(&resource);
-    sectionPart.addResourcePart(part, true);
+    DWFCore::adopt(part, [&] { sectionPart.addResourcePart(part, true); });
     m_parts[&resource] = part;
     return part;
 }
