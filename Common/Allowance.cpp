@@ -8,13 +8,27 @@
 namespace dwffilter {
 
 int Allowance::check(const Vector* vector) const {
-    return hasRoom(vector, 0) && m_effort <= limits::kPageEffort.of(m_fileBytes) ? FLT_SUCCESS : FLT_NO_MEMORY;
+    const bool inTime =
+        m_effort <= limits::kPageEffort.of(m_fileBytes) && m_markupBytes <= limits::kMarkupBytes.of(m_fileBytes);
+    return inTime && !m_overdrawn && hasRoom(vector, 0) ? FLT_SUCCESS : FLT_NO_MEMORY;
 }
 
 int Allowance::admitPoints(const Vector* vector, uint64_t count) {
     if (count <= m_longestList) return FLT_SUCCESS;
     m_longestList = count;
     return check(vector);
+}
+
+int Allowance::admitMarkup(const Vector* vector, uint64_t bytes) {
+    m_markupBytes += std::max(bytes, limits::kLeastPartBytes);
+    return check(vector);
+}
+
+bool Allowance::admitPart(uint64_t bytes) {
+    const uint64_t total = m_partBytes + std::max(bytes, limits::kLeastPartBytes);
+    if (total > limits::kPartBytes.of(m_fileBytes)) return false;
+    m_partBytes = total;
+    return true;
 }
 
 // Only the decoder learns the size of an image, so there has to be room for a large one.
@@ -35,12 +49,22 @@ bool Allowance::admitFace(const FontRecord& font) {
     return m_faces.contains(face) || (m_faces.size() < limits::kPageFaces && m_faces.emplace(face).second);
 }
 
+uint64_t Allowance::memoryLeft(const Vector* vector) const {
+    return limits::kPageMemory.left(m_fileBytes, memoryUse(vector));
+}
+
+uint64_t Allowance::modelWorkLeft() const { return limits::kModelWork.left(m_fileBytes, m_modelWork); }
+
 uint64_t Allowance::paintLimit() const { return limits::kPagePainting.of(m_fileBytes); }
 
-bool Allowance::hasRoom(const Vector* vector, uint64_t bytes) const {
+uint64_t Allowance::memoryUse(const Vector* vector) const {
     // Reader, scale pass and painter each have a buffer for the longest list of points.
     const uint64_t buffers = 3 * sizeof(Point3) * m_longestList;
-    return Vectiq_GetMemoryUse(vector) + buffers + bytes <= limits::kPageMemory.of(m_fileBytes);
+    return Vectiq_GetMemoryUse(vector) + buffers;
+}
+
+bool Allowance::hasRoom(const Vector* vector, uint64_t bytes) const {
+    return memoryUse(vector) + bytes <= limits::kPageMemory.of(m_fileBytes);
 }
 
 }  // namespace dwffilter

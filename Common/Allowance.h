@@ -14,6 +14,7 @@ namespace dwffilter {
 class Allowance {
 public:
     void earn(uint64_t fileBytes) { m_fileBytes += fileBytes; }
+    uint64_t fileBytes() const { return m_fileBytes; }
 
     // FLT_NO_MEMORY once the objects have taken too much memory or effort. Such a page is refused as a whole.
     int check(const Vector* vector) const;
@@ -22,6 +23,11 @@ public:
     // As check(), before a list of points is copied.
     int admitPoints(const Vector* vector, uint64_t count);
 
+    // As check(), before a fixed page or its side file is inflated.
+    int admitMarkup(const Vector* vector, uint64_t bytes);
+
+    // Before an image or font of a fixed page is inflated. One that is refused leaves room for smaller ones.
+    bool admitPart(uint64_t bytes);
     // Images only accompany a drawing: those for which nothing is left are passed over.
     bool mayDecodeImage(const Vector* vector) const;
     // Pays for what the decoder has done, also in vain. False when the bitmap is too large to keep.
@@ -30,16 +36,27 @@ public:
     // Looking for a face is slow. False for a new one after too many, which is then to go without its name.
     bool admitFace(const FontRecord& font);
 
+    // For readers that keep their own accounts, and say when what was left did not suffice.
+    uint64_t memoryLeft(const Vector* vector) const;
+    uint64_t modelWorkLeft() const;
+    void spendModelWork(uint64_t work) { m_modelWork += work; }
+    void overdraw() { m_overdrawn = true; }
+
     // For Vectiq_SetPaintLimit: only the painter learns how much of the picture an object covers.
     uint64_t paintLimit() const;
 
 private:
+    uint64_t memoryUse(const Vector* vector) const;
     bool hasRoom(const Vector* vector, uint64_t bytes) const;
 
     uint64_t m_fileBytes = 0;
     uint64_t m_effort = 0;
+    uint64_t m_markupBytes = 0;
+    uint64_t m_partBytes = 0;
     uint64_t m_pixels = 0;
     uint64_t m_longestList = 0;
+    uint64_t m_modelWork = 0;
+    bool m_overdrawn = false;
     std::set<std::tuple<std::u16string, int32_t, uint8_t, uint8_t>, std::less<>> m_faces;
 };
 

@@ -5,6 +5,7 @@
 #include "Common/PackageGraphics.h"
 #include "Common/W2dStream.h"
 #include "dwf/duzizu/rendition.h"
+#include "dwfcore/Override.h"
 
 namespace dwffilter {
 namespace {
@@ -23,7 +24,7 @@ int StartDrawing(Vector* vector, LayerTable& layers) {
 }  // namespace
 
 int ConvertW2dToVector(LoadContext& context, Vector* vector, ImageDecodeFunction decodeImage) {
-    const w2d::Override stamp(vector->stamp, VECTIQ_STAMP);
+    const DWFCore::Override stamp(vector->stamp, VECTIQ_STAMP);
     context.vector = vector;
     FLT_TRY(StartDrawing(vector, context.layers));
 

@@ -13,6 +13,7 @@
 #include "dwf/duzizu/drawables/polytriangle.h"
 #include "dwf/duzizu/drawables/text.h"
 #include "dwf/duzizu/rendition.h"
+#include "dwfcore/Truncate.h"
 #include "platform/text/unicode.h"
 
 namespace dwffilter {
@@ -190,8 +191,8 @@ bool SetupTextFont(FontRecord& record, const WT_Font& font) {
     const double widthScale = font.width_scale().value() / 1024.0;
     const WT_Font_Style style = font.style().value();
 
-    record.height = w2d::trunc_i32(font.height().value() * std::min(widthScale, 1.0));
-    record.escapement = record.orientation = w2d::trunc_i32(rotation * 10);
+    record.height = DWFCore::trunc_i32(font.height().value() * std::min(widthScale, 1.0));
+    record.escapement = record.orientation = DWFCore::trunc_i32(rotation * 10);
     record.weight = style.bold ? VECTIQ_WEIGHT_BOLD : 0;
     record.italic = style.italic;
     record.underline = style.underlined;

@@ -1,4 +1,5 @@
 #include "Common/DrawingScale.h"
+#include "dwfcore/Truncate.h"
 
 #include <algorithm>
 #include <cmath>
@@ -59,7 +60,7 @@ void MirrorText(ObjectRecord& text, double turn) {
         text.points[0].x += drop * std::sin(radians);
         text.points[0].y -= drop * std::cos(radians);
     }
-    text.font.escapement = w2d::trunc_i32(WithinTurn(angle) * 10 + 0.5);
+    text.font.escapement = DWFCore::trunc_i32(WithinTurn(angle) * 10 + 0.5);
 }
 
 void ScaleRecord(ObjectRecord& record, const Placement& placement) {
@@ -80,8 +81,8 @@ void ScaleRecord(ObjectRecord& record, const Placement& placement) {
     Pen& pen = record.pen;
     pen.realWidth *= placement.scaleX();
     if (pen.width > 1 || pen.widthY > 1) {
-        pen.width = w2d::trunc_i32(pen.width * placement.scaleX());
-        pen.widthY = w2d::trunc_i32(pen.widthY * placement.scaleY());
+        pen.width = DWFCore::trunc_i32(pen.width * placement.scaleX());
+        pen.widthY = DWFCore::trunc_i32(pen.widthY * placement.scaleY());
     }
 }
 

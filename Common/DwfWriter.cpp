@@ -6,6 +6,7 @@
 #include "Common/SaveContext.h"
 #include "Common/W2dStream.h"
 #include "dwf/duzizu/w2d_class_factory.h"
+#include "dwfcore/Override.h"
 
 namespace dwffilter {
 namespace {
@@ -47,7 +48,7 @@ WT_Result Open(WT_File& file, KernelFile& output) {
 
 // Later versions leave the background to the package, and would write none.
 WT_Result SaveBackground(SaveContext& context, WT_File& file) {
-    const w2d::Override version(file.options.target_version, kHeaderVersion);
+    const DWFCore::Override version(file.options.target_version, kHeaderVersion);
     return context.SaveBackground();
 }
 
@@ -65,15 +66,10 @@ int WriteStream(Vector& vector, KernelFile& output) {
 
 }  // namespace
 
-int WriteDwfFile(const Vector* drawing, const char16_t* fileName) {
-    // The extents have to be those of the objects, and the caller's are not ours to change.
-    // The objects are only read, so a copy of the record will do.
-    Vector measured = *drawing;
-    FLT_TRY(Vectiq_MeasureObjects(drawing, &measured.minimum, &measured.maximum));
-
+int WriteDwfFile(Vector& drawing, const char16_t* fileName) {
     KernelFile output;
     if (!output.create(fileName)) return FLT_OPEN_FAILED;
-    int status = WriteStream(measured, output);
+    int status = WriteStream(drawing, output);
     KeepFirstFailure(status, output.close());
     return status;
 }

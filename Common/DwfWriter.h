@@ -5,6 +5,7 @@
 namespace dwffilter {
 
 // Writes the drawing as a classic, compressed DWF file of version 00.55. The result is that of the first failure.
-int WriteDwfFile(const Vector* drawing, const char16_t* fileName);
+// REQUIRES: the extents are those of the objects.
+int WriteDwfFile(Vector& drawing, const char16_t* fileName);
 
 }  // namespace dwffilter

@@ -17,6 +17,7 @@
 #include "dwf/package/SectionKinds.h"
 #include "dwf/package/writer/DWFXPackageWriter.h"
 #include "dwfcore/MIME.h"
+#include "dwfcore/Truncate.h"
 #include "dwfcore/zip/FileDescriptor.h"
 
 namespace dwffilter {
@@ -30,17 +31,35 @@ constexpr double kPaperWidth = 11, kPaperHeight = 8.5;
 constexpr double kPaper[] = {0, 0, kPaperWidth, kPaperHeight};
 constexpr double kWithinMargins[] = {0.5000000000000009, 0.4002938706968937, 10.5, 8.099706129303106};
 
+double WidestPen(Vector& vector) {
+    double widest = 0;
+    const auto note = [](Vector* vector, ObjectHandle object, void* user) -> int {
+        const ObjectData record(vector, object);
+        FLT_TRY(record.result);
+        double& widest = *static_cast<double*>(user);
+        const bool drawsLines = record.type != VECTIQ_TEXT && record.brush.style == VECTIQ_BRUSH_HOLLOW;
+        if (drawsLines) widest = std::max(widest, record.pen.realWidth);
+        return FLT_SUCCESS;
+    };
+    if (Vectiq_EnumObjects(&vector, note, &widest, 0) != FLT_SUCCESS) throw std::bad_alloc();
+    return widest;
+}
+
 // From the drawing's units to a grid of whole numbers, and from that to the middle of the paper.
 struct Layout {
-    explicit Layout(const Vector& vector) {
+    explicit Layout(Vector& vector) {
         const double width = vector.maximum.x - vector.minimum.x, height = vector.maximum.y - vector.minimum.y;
         const double steps = width > height ? 6528 : 8448, side = std::max(width, height);
         const bool measurable = std::isnormal(steps / side);
         if (measurable) gridScale = steps / side;
         const double gridWidth = measurable ? width * gridScale : 0, gridHeight = measurable ? height * gridScale : 0;
 
+        // Wide lines keep their outer halves on the paper, short of shrinking the drawing to less than half.
+        const double pen = std::min(WidestPen(vector) * gridScale, steps);
+
         const auto [left, bottom, right, top] = kWithinMargins;
-        inchesPerStep = 1 / std::max({gridWidth / (right - left), gridHeight / (top - bottom), 6528 / (right - left)});
+        inchesPerStep = 1 / std::max({(gridWidth + pen) / (right - left), (gridHeight + pen) / (top - bottom),
+                                      6528 / (right - left)});
         origin = {(kPaperWidth - gridWidth * inchesPerStep) / 2, (kPaperHeight - gridHeight * inchesPerStep) / 2};
     }
 
@@ -80,10 +99,11 @@ WT_Result OpenPage(WT_XAML_File& file, OpcHelper& parts, const Layout& layout) {
 int SaveObjects(Vector& vector, WT_XAML_File& file, const PageFonts& fonts, double scale) {
     WT_XAML_Class_Factory factory;
     SaveContext context(vector, scale, file, factory);
+    context.statesRoundEnds = true;
     context.adjustFont = [&](const ObjectRecord& text, WT_Rendition& wanted) {
         fonts.Select(text, wanted);
         const double em = std::abs(text.textHeight) / CellHeightInEms(text.font);
-        wanted.font().height().set(w2d::trunc_i32(em * scale + 0.5));
+        wanted.font().height().set(DWFCore::trunc_i32(em * scale + 0.5));
     };
     int status = context.SaveLayers();
     KeepFirstFailure(status, ResultCode(file.close()));
@@ -101,8 +121,11 @@ int WriteArchive(DWFXPackageWriter& writer, const char16_t* fileName) try {
 
 // `status` takes the failure of an object, which leaves the package worth having.
 int WritePackage(Vector& vector, const char16_t* fileName, int& status) {
-    DWFXPackageWriter writer{DWFFile(fileName)};
+    // The sheet stays ours, since a writer that fails to add it may or may not have taken it.
+    DWFCore::DWFHeldPtr<DWFSection> owner;
     DWFSection* const sheet = NewSheet(Vectiq_GetBackgroundColor(&vector)).release();
+    DWFCore::adopt(sheet, [&] { owner.reset(sheet, true); });
+    DWFXPackageWriter writer{DWFFile(fileName)};
     writer.addSection(sheet);
 
     const Layout layout(vector);
@@ -141,14 +164,10 @@ int WriteThroughTemporaryFile(Vector& vector, const char16_t* fileName, int& sta
 
 }  // namespace
 
-int WriteDwfxPackage(const Vector* drawing, const char16_t* fileName) {
-    // The extents have to be those of the objects, and the caller's are not ours to change.
-    Vector measured = *drawing;
-    FLT_TRY(Vectiq_MeasureObjects(drawing, &measured.minimum, &measured.maximum));
-
+int WriteDwfxPackage(Vector& drawing, const char16_t* fileName) {
     int status = FLT_SUCCESS;
     const int written =
-        (IsPlainFileName(fileName) ? WriteThroughTemporaryFile : WritePackage)(measured, fileName, status);
+        (IsPlainFileName(fileName) ? WriteThroughTemporaryFile : WritePackage)(drawing, fileName, status);
     KeepFirstFailure(status, written);
     return status;
 }

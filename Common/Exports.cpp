@@ -124,11 +124,13 @@ int Load(const LoadRequest& request) {
 int Save(const SaveRequest& request) {
     if (request.dataKind != FLT_DATA_VECTOR) return FLT_BAD_FORMAT;
     if (!request.vector || !request.fileName) return FLT_MISSING_DATA;
-    switch (request.format) {
-        case FLT_FORMAT_DWF: return WriteDwfFile(request.vector, request.fileName);
-        case FLT_FORMAT_DWFX: return WriteDwfxPackage(request.vector, request.fileName);
-        default: return FLT_SUCCESS;
-    }
+    if (request.format != FLT_FORMAT_DWF && request.format != FLT_FORMAT_DWFX) return FLT_SUCCESS;
+
+    // The extents have to be those of the objects, and the caller's are not ours to change.
+    // The objects are only read, so a copy of the record will do.
+    Vector measured = *request.vector;
+    FLT_TRY(Vectiq_MeasureObjects(request.vector, &measured.minimum, &measured.maximum));
+    return (request.format == FLT_FORMAT_DWF ? WriteDwfFile : WriteDwfxPackage)(measured, request.fileName);
 }
 
 // ---- Document properties ----

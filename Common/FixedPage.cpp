@@ -7,6 +7,9 @@
 #include "dwf/dwfx/reader/XML.h"
 #include "dwf/package/GraphicResource.h"
 #include "dwf/package/SectionKinds.h"
+#include "dwf/package/reader/PackageReader.h"
+#include "dwfcore/Budget.h"
+#include "dwfcore/BufferStream.h"
 
 namespace dwffilter {
 
@@ -14,16 +17,54 @@ using namespace DWFPackaging;
 
 namespace {
 
+using Stream = std::unique_ptr<DWFInputStream>;
+
+// What has to be inflated to read the resource: for a Canvas, "part?canvas", the whole part. It never delivers more
+// than it says is available. Null when it cannot be read; the filter has no password for a protected one.
+Stream PartBehind(const DWFResource& resource) {
+    if (resource.isProtected()) return nullptr;
+    const std::u16string_view href = resource.href().view();
+    Stream part = resource.packageReader()->extract(href.substr(0, href.find(u'?')));
+    // Data that inflates to nothing takes time too, and is paid from the archive's budget.
+    return part && part->budget() && part->budget()->take(0) >= 0 ? std::move(part) : nullptr;
+}
+
+// A Canvas comes out of memory, but what its reader builds has to be paid from the archive's budget all the same.
+class BudgetedStream : public DWFCore::DWFBufferInputStream {
+public:
+    BudgetedStream(DWFInputStream* source, std::shared_ptr<DWFCore::Budget> budget)
+        : DWFBufferInputStream(source, true), m_budget(std::move(budget)) {}
+
+    std::shared_ptr<DWFCore::Budget> budget() const override { return m_budget; }
+
+private:
+    std::shared_ptr<DWFCore::Budget> m_budget;
+};
+
+int OpenMarkup(LoadContext& context, DWFResource& resource, Stream& stream) {
+    const Stream part = PartBehind(resource);
+    FLT_TRY(context.allowance.admitMarkup(context.vector, part ? part->available() : 0));
+    Stream markup = part ? resource.getInputStream() : nullptr;
+    if (!markup) return FLT_READ_FAILED;
+    stream = DWFCore::makeOver<BudgetedStream>(std::move(markup), part->budget());
+    return FLT_SUCCESS;
+}
+
 // Opens the parts that a page names: resources of its own section.
 class Access : public WT_OpcResourceMaterializer {
 public:
-    explicit Access(DWFResourceContainer& container) : m_container(container) {}
+    Access(DWFResourceContainer& container, Allowance& allowance) : m_container(container), m_allowance(allowance) {}
 
-    WT_Result getPartInputStream(const DWFString& uri, std::unique_ptr<DWFInputStream>& stream) override try {
+    WT_Result getPartInputStream(const DWFString& uri, Stream& stream) override try {
+        // The search is paid for too, whatever it finds.
+        if (!m_allowance.admitPart(0)) return WT_Result::Out_Of_Memory;
         const bool dotted = uri.startsWith(u"./");
         if (!dotted && uri.findFirst(u'/') >= 0) return WT_Result::Unsupported_Data;
         DWFResource* const resource = Find(uri.view().substr(dotted ? 2 : 0));
         if (!resource) return WT_Result::Named_View_Not_Found;
+        const Stream part = PartBehind(*resource);
+        if (!part) return WT_Result::Internal_Error;
+        if (!m_allowance.admitPart(part->available())) return WT_Result::Out_Of_Memory;
         stream = resource->getInputStream();
         return WT_Result::Success;
     } catch (const DWFCore::DWFException&) {
@@ -41,6 +82,7 @@ private:
     }
 
     DWFResourceContainer& m_container;
+    Allowance& m_allowance;
 };
 
 DWFResource* SideFileOf(const DWFResource& page, const DWFSection& section) {
@@ -78,6 +120,7 @@ int ReadObjects(WT_XAML_File& file, LoadContext& context, ImageDecodeFunction de
 
     context.status = FLT_SUCCESS;
     context.url.reset();
+    context.linked = nullptr;
     context.penStyle = VECTIQ_PEN_SOLID;
     context.penWeight = 1;
     WT_Result result = file.open();
@@ -88,17 +131,12 @@ int ReadObjects(WT_XAML_File& file, LoadContext& context, ImageDecodeFunction de
 }  // namespace
 
 int LoadFixedPage(LoadContext& context, DWFSection& section, DWFResource& page, ImageDecodeFunction decodeImage) {
-    Access access(section);
+    Access access(section, context.allowance);
     WT_XAML_File file;
     file.opcResourceMaterializer = &access;
-    file.xamlInputStream = page.getInputStream();
-    if (!file.xamlInputStream) return FLT_READ_FAILED;
-
-    int result = FLT_SUCCESS;
-    if (DWFResource* const sideFile = SideFileOf(page, section)) {
-        file.w2xInputStream = sideFile->getInputStream();
-        if (!file.w2xInputStream) result = FLT_READ_FAILED;
-    }
+    FLT_TRY(OpenMarkup(context, page, file.xamlInputStream));
+    DWFResource* const sideFile = SideFileOf(page, section);
+    int result = sideFile ? OpenMarkup(context, *sideFile, file.w2xInputStream) : FLT_SUCCESS;
 
     const auto* sheet = dynamic_cast<const DWFEPlotSection*>(&section);
     const DWFPaper* paper = sheet ? sheet->paper() : nullptr;

@@ -6,7 +6,8 @@
 namespace dwffilter {
 
 // Adds a XAML page to the context's vector through the drawing actions, and makes its paper's colour the background.
-// FLT_READ_FAILED when the package lacks its part or its side file. REQUIRES: the section has read its descriptor.
+// FLT_READ_FAILED when the package lacks its part or its side file. All pages share the context's allowance.
+// REQUIRES: the section has read its descriptor.
 int LoadFixedPage(LoadContext& context, DWFPackaging::DWFSection& section, DWFPackaging::DWFResource& page,
                   ImageDecodeFunction decodeImage);
 

@@ -39,7 +39,8 @@ std::unique_ptr<DWFResource> ResourceFor(const DWFString& type) {
 
 OpcHelper::Output OpcHelper::AddResource(std::unique_ptr<DWFResource> resource) {
     const Bytes bytes = m_resources.emplace_back(resource.get(), std::make_shared<std::string>()).second;
-    m_section.addResource(resource.release(), true);
+    DWFResource* const added = resource.release();
+    DWFCore::adopt(added, [&] { m_section.addResource(added, true); });
     return std::make_unique<XamlResourceOutputStream>(bytes);
 }
 

@@ -1,6 +1,7 @@
 #include "Common/PackageGraphics.h"
 
 #include "Common/FixedPage.h"
+#include "Common/Model.h"
 #include "Common/Results.h"
 #include "dwf/package/Manifest.h"
 #include "dwf/package/reader/PackageReader.h"
@@ -14,6 +15,7 @@ namespace {
 
 int LoadResource(LoadContext& context, DWFSection& section, DWFResource& resource, ImageDecodeFunction decodeImage) {
     if (resource.role() == DWFXML::Role::Graphics2D) return LoadFixedPage(context, section, resource, decodeImage);
+    if (resource.role() == DWFXML::Role::Graphics3D) return LoadModel(context, resource);
     return FLT_SUCCESS;
 }
 

@@ -83,7 +83,7 @@ int PageFonts::Embed(OpcHelper& parts, WT_XAML_File& file) const {
         std::u16string characters;
         for (const char32_t c : entry.characters) unicode::append(characters, c);
         FLT_TRY(EmbedSubsetFont(parts, *entry.font, entry.name, characters, partNames[entry.font]));
-        file.registerFontName(entry.name, partNames[entry.font]);
+        FLT_TRY(ResultCode(file.registerFontName(entry.name, partNames[entry.font])));
     }
     for (const auto& [character, font] : m_fallbacks) file.fonts().register_fallback(character, partNames[font]);
     return FLT_SUCCESS;

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "dwf/duzizu/geometry.h"
+#include "dwfcore/Truncate.h"
 
 namespace dwffilter {
 namespace {
@@ -13,7 +13,7 @@ constexpr int kMostPaletteBits = 8;
 
 // The view only clips, so a margin below 0 would hide a part of the picture.
 int32_t ViewMargin(double extent, int32_t side) {
-    return std::clamp(w2d::trunc_i32(std::ceil(0.2 * extent)), 0, INT32_MAX - side);
+    return std::clamp(DWFCore::trunc_i32(std::ceil(0.2 * extent)), 0, INT32_MAX - side);
 }
 
 void SetPaintViewRect(Vector* vector, int32_t width, int32_t height) {

@@ -30,7 +30,7 @@ RastiqPalette* CreatePalette(const WT_Color_Map& colors) {
 }
 
 uint16_t AngleOf(double degrees) {
-    return static_cast<uint16_t>(w2d::trunc_i32(degrees / 360 * WT_Ellipse::full_turn));
+    return static_cast<uint16_t>(DWFCore::trunc_i32(degrees / 360 * WT_Ellipse::full_turn));
 }
 
 // In degrees, counter-clockwise from the first to the second.
@@ -38,11 +38,11 @@ std::array<double, 2> ArcAngles(double start, double sweep) {
     return sweep >= 0 ? std::array{start, start + sweep} : std::array{start + sweep + 360, start};
 }
 
-std::array<Point3, 2> ArcEndPoints(const ObjectRecord& arc) {
+std::array<Point3, 2> ArcEndPoints(const ObjectRecord& arc, double radiusY) {
     const auto at = [&](double degrees) -> Point3 {
         const double radians = degrees * std::numbers::pi / 180;
         const Point3& center = arc.points[0];
-        return {center.x + arc.radiusX * std::cos(radians), center.y + arc.radiusX * std::sin(radians), center.z, 0};
+        return {center.x + arc.radiusX * std::cos(radians), center.y + radiusY * std::sin(radians), center.z, 0};
     };
     const auto [first, second] = ArcAngles(arc.startAngle, arc.sweepAngle);
     return {at(first), at(second)};
@@ -101,6 +101,10 @@ int SaveContext::SaveVectorObject(Vector* vector, ObjectHandle object, void* sel
 
 WT_Result SaveContext::SaveRecord(const ObjectRecord& r) {
     const Points points = PointsOf(r);
+    if ((m_pointsSinceFlush += points.size()) > limits::kMergedPoints) {
+        m_pointsSinceFlush = points.size();
+        WT_TRY(m_file.flush_deferred_drawable());
+    }
     switch (r.type) {
         case VECTIQ_POINT:
         case VECTIQ_LINE:
@@ -143,11 +147,20 @@ void SaveContext::SetSaveColor(RastiqColor color) {
     m_file.wanted_rendition().color().set(NearestDefaultColorIndex(color), m_colors);
 }
 
-void SaveContext::SetSavePen(const Pen& pen) {
+void SaveContext::SetSavePen(const Pen& pen, bool forPoint) {
     SetSaveColor(pen.color);
     WT_Rendition& wanted = m_file.wanted_rendition();
-    wanted.line_weight().set(std::max(Length(pen.realWidth), 0));
+    const int32_t weight = std::max(Length(pen.realWidth), 0);
+    wanted.line_weight().set(weight);
     wanted.line_pattern().set(LinePatternOf(pen.style));
+
+    // On thin lines nobody would see them, and they would make every Path longer.
+    const bool round = statesRoundEnds && (weight > 0 || forPoint);
+    if (std::exchange(m_roundEnds, round) == round) return;
+    WT_Line_Style& style = wanted.line_style();
+    style.line_join().set(round ? WT_Line_Join::Round : WT_Line_Join::Miter);
+    style.line_start_cap().set(round ? WT_Line_Cap::Round : WT_Line_Cap::Butt);
+    style.line_end_cap().set(round ? WT_Line_Cap::Round : WT_Line_Cap::Butt);
 }
 
 bool SaveContext::FillIsVisible(const Brush& brush) const {
@@ -165,8 +178,8 @@ std::span<const WT_Logical_Point> SaveContext::Positions(Points points, bool clo
 
 WT_Result SaveContext::SavePolyline(Points points, const Pen& pen, bool closed) {
     if (points.empty() || pen.style == VECTIQ_PEN_NONE) return WT_Result::Success;
-    SetSavePen(pen);
     const auto positions = Positions(points, closed);
+    SetSavePen(pen, positions.size() == 2 && positions[0] == positions[1]);
     return Write(m_factory.Create_Polyline(static_cast<int32_t>(positions.size()), positions.data(), false));
 }
 
@@ -191,18 +204,26 @@ WT_Result SaveContext::SaveEllipse(const ObjectRecord& record, const Brush* brus
     const auto [from, to] = ArcAngles(start, sweep);
     const bool hasPen = record.pen.style != VECTIQ_PEN_NONE;
 
+    // An arc whose ends cannot be told apart would be taken for the whole ellipse.
+    if (sweep != 0 && std::abs(sweep) < 180) {
+        const auto [first, second] = ArcEndPoints(record, radiusY);
+        const double steps = std::hypot(second.x - first.x, second.y - first.y) * m_scale;
+        if (steps < 1 || AngleOf(from) == AngleOf(to)) return SaveLine(first, second, record.pen);
+    }
     if (brush && (hasPen ? FillIsVisible(*brush) : brush->style != VECTIQ_BRUSH_HOLLOW)) {
         SetSaveColor(brush->color);
         return Write(m_factory.Create_Filled_Ellipse(center, major, minor, AngleOf(from), AngleOf(to), 0));
     }
     if (!hasPen) return WT_Result::Success;
     SetSavePen(record.pen);
-    return Write(m_factory.Create_Outline_Ellipse(center, major, minor, AngleOf(from), AngleOf(to), 0));
+    WT_TRY(Write(m_factory.Create_Outline_Ellipse(center, major, minor, AngleOf(from), AngleOf(to), 0)));
+    // A viewer that knows no arcs would displace the lines that follow one in the same Path.
+    return m_file.flush_deferred_drawable();
 }
 
 WT_Result SaveContext::SaveClosedArc(const ObjectRecord& record) {
     WT_TRY(SaveEllipse(record, &record.brush, record.radiusX, record.startAngle, record.sweepAngle));
-    const auto [first, second] = ArcEndPoints(record);
+    const auto [first, second] = ArcEndPoints(record, record.radiusX);
     if (record.type == VECTIQ_CHORD) return SaveLine(first, second, record.pen);
     WT_TRY(SaveLine(record.points[0], first, record.pen));
     return SaveLine(record.points[0], second, record.pen);
@@ -260,7 +281,7 @@ WT_Result SaveContext::SaveObjectOutline(const ObjectRecord& record) {
 WT_Result SaveContext::SaveText(const ObjectRecord& record) {
     constexpr double kStepsPerTenthOfDegree = WT_Ellipse::full_turn / 3600.0;
     const FontRecord& font = record.font;
-    const auto rotation = static_cast<uint16_t>(w2d::trunc_i32(font.escapement * kStepsPerTenthOfDegree));
+    const auto rotation = static_cast<uint16_t>(DWFCore::trunc_i32(font.escapement * kStepsPerTenthOfDegree));
 
     SetSaveColor(record.pen.color);
     WT_Rendition& wanted = m_file.wanted_rendition();

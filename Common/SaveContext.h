@@ -9,6 +9,7 @@
 #include "Common/Kernel.h"
 #include "dwf/duzizu/class_factory.h"
 #include "dwf/duzizu/file.h"
+#include "dwfcore/Truncate.h"
 
 namespace dwffilter {
 
@@ -24,6 +25,8 @@ public:
 
     // If set, it has the last word on the font of each text.
     std::function<void(const ObjectRecord& text, WT_Rendition& wanted)> adjustFont;
+    // For files whose viewers would cut wide lines off square and lose lone points, unlike the painter.
+    bool statesRoundEnds = false;
 
 private:
     using Points = std::span<const Point3>;
@@ -44,10 +47,10 @@ private:
 
     int32_t NearestDefaultColorIndex(RastiqColor color);
     void SetSaveColor(RastiqColor color);
-    void SetSavePen(const Pen& pen);
+    void SetSavePen(const Pen& pen, bool forPoint = false);
     bool FillIsVisible(const Brush& brush) const;
 
-    int32_t Length(double length) const { return w2d::trunc_i32(length * m_scale + 0.5); }
+    int32_t Length(double length) const { return DWFCore::trunc_i32(length * m_scale + 0.5); }
     WT_Logical_Point Position(const Point3& point) const {
         return {Length(point.x - m_origin.x), Length(point.y - m_origin.y)};
     }
@@ -67,6 +70,8 @@ private:
     const std::unique_ptr<RastiqPalette, void (*)(RastiqPalette*)> m_palette;
     std::map<RastiqColor, int32_t> m_colorIndexes;
     ReusedBuffer<WT_Logical_Point> m_points;
+    size_t m_pointsSinceFlush = 0;
+    bool m_roundEnds = false;
 };
 
 }  // namespace dwffilter

@@ -37,6 +37,7 @@ int ReadW2dStream(WT_File& file, LoadContext& context) {
     file.stream_seek_callback = W2dStreamSeek;
     file.set_file_mode(WT_File::Read);
     file.set_stream_user_data(&context);
+    if (context.pageStream) file.options.stored_bytes = context.allowance.fileBytes();
 
     WT_Result result = file.open();
     while (result == WT_Result::Success && context.status == FLT_SUCCESS) result = file.read_and_dispatch_next();

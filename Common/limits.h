@@ -2,6 +2,7 @@
 
 // The bounds that the filter sets on names and files.
 
+#include <algorithm>
 #include <cstddef>
 #include <cstdint>
 
@@ -16,6 +17,9 @@ inline constexpr uint64_t kPageBytes = INT32_MAX;
 // What a page may take of something: so much in any case, and so much more for each byte of its file.
 struct Share {
     constexpr uint64_t of(uint64_t fileBytes) const { return base + perFileByte * fileBytes; }
+    constexpr uint64_t left(uint64_t fileBytes, uint64_t spent) const {
+        return of(fileBytes) - std::min(spent, of(fileBytes));
+    }
 
     uint64_t base, perFileByte;
 };
@@ -28,11 +32,22 @@ inline constexpr uint64_t kCircleEffort = 4, kEllipseEffort = 16, kLinkEffort = 
 // Of all the page's images, of which none counts less than the second figure.
 inline constexpr Share kPagePixels{64 << 20, 16};
 inline constexpr uint64_t kLeastImagePixels = 1024;
+// Inflated bytes of all the fixed pages and side files of a package, and of the images and fonts that they name.
+// Each counts whenever it is opened, and never less than the third figure.
+inline constexpr Share kMarkupBytes{24 << 20, 48};
+inline constexpr Share kPartBytes{32 << 20, 16};
+inline constexpr uint64_t kLeastPartBytes = 2048;
+// Of reading all the 3D streams of a package, in the units of dwf/w3dtk/limits.h; and what each stream, and each
+// corner of a line or face, counts in them.
+inline constexpr Share kModelWork{448 << 20, 128};
+inline constexpr uint64_t kModelStreamWork = 64 << 10, kModelCornerWork = 16;
 // Pixels filled in painting it, or other work that takes as long: 1,600 coats of a picture of 1600 by 1600.
 inline constexpr Share kPagePainting{uint64_t{4} << 30, 4096};
 // Each style of a name is a face of its own.
 inline constexpr size_t kPageFaces = 1000;
 
+// The points of objects that a writer lets its file merge into one. Viewers take time by the square of a Path's size.
+inline constexpr size_t kMergedPoints = 4096;
 // Colours whose nearest entry a writer remembers before it starts afresh.
 inline constexpr size_t kRememberedColors = 4096;
 

@@ -26,6 +26,7 @@
 #include "dwf/duzizu/stream/number_text.h"
 #include "dwf/duzizu/stream/output.h"
 #include "dwf/duzizu/versions.h"
+#include "dwfcore/Override.h"
 
 class WT_Dash_Pattern_List;
 class WT_Layer_List;
@@ -374,20 +375,7 @@ private:
 
 namespace w2d {
 
-// Gives a variable another value until the end of the scope.
-template <class T>
-class Override {
-public:
-    Override(T& variable, std::type_identity_t<T> value)
-        : m_variable(variable), m_old(std::exchange(variable, value)) {}
-    Override(const Override&) = delete;
-    Override& operator=(const Override&) = delete;
-    ~Override() { m_variable = m_old; }
-
-private:
-    T& m_variable;
-    T m_old;
-};
+using DWFCore::Override;
 
 }  // namespace w2d
 

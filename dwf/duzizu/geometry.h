@@ -5,14 +5,11 @@
 #include <cstdint>
 #include <limits>
 
+#include "dwfcore/Truncate.h"
+
 namespace w2d {
 
-// Truncates toward zero and saturates; NaN gives 0.
-constexpr int32_t trunc_i32(double value) {
-    if (value >= 2147483647.0) return std::numeric_limits<int32_t>::max();
-    if (value <= -2147483648.0) return std::numeric_limits<int32_t>::min();
-    return value == value ? static_cast<int32_t>(value) : 0;
-}
+using DWFCore::trunc_i32;
 
 // Coordinates wrap round, so that every difference of two has a 32-bit form.
 constexpr int32_t wrapping_add(int32_t a, int32_t b) { return static_cast<int32_t>(uint32_t(a) + uint32_t(b)); }

@@ -108,10 +108,12 @@ private:
         const Pattern relatives(FcPatternCreate());
         if (!relatives) return "";
         addFamily(relatives.get(), name.c_str());
+        // The kind decides only for a name that the configuration does not know to be without serifs.
+        if (kind == Kind::Serif) addFamily(relatives.get(), "serif");
         FcConfigSubstitute(m_config.get(), relatives.get(), FcMatchPattern);
         if (namesFamily(relatives.get(), "monospace") || kind == Kind::Fixed) return "Courier New";
-        if (namesFamily(relatives.get(), "serif") || kind == Kind::Serif) return "Times New Roman";
-        return "Arial";
+        const bool serifs = namesFamily(relatives.get(), "serif") && !namesFamily(relatives.get(), "sans-serif");
+        return serifs ? "Times New Roman" : "Arial";
     }
 
     Pattern patternFor(const TextFace& face) const {

@@ -91,6 +91,28 @@ TEST_F(DwfxLoad, APageFindsOnlyThePartsOfItsOwnFolder) {
     EXPECT_EQ(decoded, "AC");
 }
 
+TEST_F(DwfxLoad, AllSheetsShareOneAllowanceForTheirMarkup) {
+    const std::string blanks(9 << 20, ' ');
+    EXPECT_EQ(loadSheets({kLine, {blanks}, {"", blanks}}), 1);
+    EXPECT_EQ(loadSheets({kLine, {blanks}, {"", blanks}, {blanks}}), -1);
+}
+
+TEST_F(DwfxLoad, WhatIsBuiltFromAPageIsPaidFromThePackagesBudget) {
+    EXPECT_EQ(loadSheets({{"<Path Stroke='#000000' Data='M0,0h9" + std::string(13 << 20, ' ') + "'/>"}}), -9);
+}
+
+TEST_F(DwfxLoad, APartThatIsNamedAgainAndAgainIsDroppedBeforeTheDrawing) {
+    static int decoded;
+    loadRequest.decodeImage = [](const void*, BitmapRecord*, int, int, int, int, int, int) { return ++decoded, 1; };
+    Sheet sheet{.markup = kLine.markup, .parts = {{"a.png", std::string(10 << 20, 'a')}}};
+    for (int i = 0; i < 9; ++i) {
+        sheet.sideFile += "<PNG_Group4_Image Format='12' Width='1' Height='1' Area='0,0,9,9' Ref='a.png'/>";
+    }
+    decoded = 0;
+    EXPECT_EQ(loadSheets({sheet}), 1);
+    EXPECT_EQ(decoded, 3);
+}
+
 class DwfxSave : public Filter {
 protected:
     int save(const char16_t* name) {
@@ -150,6 +172,15 @@ TEST_F(DwfxSave, DrawingsOfAnySizeKeepTheirShape) {
         EXPECT_THAT(part("*.fpage"), HasSubstr(step));
         EXPECT_EQ(drawing.objects().size(), 1u);
     }
+}
+
+TEST_F(DwfxSave, LinesOfOneStyleShareAPathButNotWithoutEnd) {
+    std::string lines;
+    for (int i = 0; i < 5000; ++i) lines += "L 0," + std::to_string(i) + " 5000," + std::to_string(i) + " ";
+    ASSERT_EQ(load(stream(lines)), 1);
+    ASSERT_EQ(saveAndLoad(), 1);
+    EXPECT_EQ(drawing.objects().size(), 5000u);
+    EXPECT_EQ(runCommand("unzip -p " + path.string() + " '*.fpage' | grep -o '<Path' | wc -l").output, "3\n");
 }
 
 TEST_F(DwfxSave, ABareNameGoesThroughTheKernelAndLeavesNoTemporaryFile) {

@@ -411,6 +411,31 @@ TEST_F(Viewers, ASavedDrawingStandsUprightAndAsLargeAsTheMarginsAllow) {
     }
 }
 
+TEST_F(Viewers, SavedWideLinesEndRoundAndLinesBehindAnArcKeepTheirPlace) {
+    draw(
+        "(Color 0,0,0,255) P 5 0,0 10000,0 10000,7000 0,7000 0,0 (Circle 2000,2000 1000 0,16384) "
+        "L 6000,1000 9000,1000 (LineWeight 1000) L 5000,5000 5000,5000 ");
+    succeed("host convert in.w2d out.dwfx");
+    EXPECT_EQ(mutool("out.dwfx", "-r 40").at(220, 110), 0);
+    succeed("xpstopng -r 40 seen.xps other");
+    const Picture other(scratch / "other-1.png");
+    EXPECT_LT(std::min(other.at(340, 260), other.at(340, 261)), 0xF0F0F0);
+}
+
+TEST_F(Viewers, AWideLineAlongTheExtentsStaysWithinTheMargins) {
+    draw("(Color 0,0,0,255)(LineWeight 3000) P 3 0,0 10000,0 10000,7000 ");
+    succeed("host convert in.w2d out.dwfx");
+    const std::array ink = inkOf(mutool("out.dwfx", "-r 10")), box{5, 4, 104, 80};
+    for (const int side : {0, 1, 2, 3}) EXPECT_NEAR(ink[side], box[side], 1);
+}
+
+TEST_F(Viewers, ATinyArcIsNotSavedAsAWholeEllipse) {
+    draw("(Color 0,0,0,255) L 0,0 10000,0 L 0,7000 1,7000 (Ellipse 5000,3500 600,300 100,101 0)");
+    succeed("host convert in.w2d out.dwfx");
+    const Picture seen = mutool("out.dwfx", "-r 40");
+    for (int x = 150; x < 230; ++x) ASSERT_EQ(seen.at(x, 170), 0xFFFFFF) << x;
+}
+
 // The frame lies half an inch from the left edge of the page, and three quarters from the top.
 TEST_F(Viewers, SavedTextsHaveThePaintersLetters) {
     const std::pair<std::string, std::string> cases[] = {{"(Name Arial)", "\"0048006D002090E85C4B00200048\""},

@@ -1,5 +1,6 @@
 #include "tests/memory/allocator.h"
 
+#include <dlfcn.h>
 #include <fcntl.h>
 
 #include <cerrno>
@@ -8,6 +9,7 @@
 #include <new>
 #include <unordered_set>
 
+#include "dwfcore/Override.h"
 #include "tests/support/scratch.h"
 
 // These run before the sanitizers are set up.
@@ -40,9 +42,11 @@ struct Watch {
 Watch* watch = nullptr;
 // While the watch itself allocates.
 thread_local bool bookkeeping = false;
+// While a library runs that cannot bear a failure.
+thread_local bool sparing = false;
 
 bool refuses() {
-    if (bookkeeping) return false;
+    if (bookkeeping || sparing) return false;
     const std::lock_guard lock(watch->mutex);
     const size_t n = watch->count++;
     if (n < watch->failing || (n > watch->failing && watch->shortage == Shortage::eOnce)) return false;
@@ -133,6 +137,13 @@ REPLACEMENT void* realloc(void* block, size_t bytes) noexcept {
 REPLACEMENT void free(void* block) noexcept {
     if (watch) replace(block, nullptr);
     REAL(free)(block);
+}
+
+// The font subsetter corrupts its own tables when an allocation fails. Its caller makes sure of room beforehand.
+REPLACEMENT void* hb_subset_or_fail(void* face, const void* request) {
+    static const auto real = reinterpret_cast<decltype(&hb_subset_or_fail)>(dlsym(RTLD_NEXT, "hb_subset_or_fail"));
+    const DWFCore::Override spared(memory_test::sparing, true);
+    return real(face, request);
 }
 
 }  // extern "C"

@@ -9,13 +9,16 @@ namespace {
 using namespace filter_test;
 
 // A sweep takes time by the square of the allocations, so samples should be small.
-const struct Sample {
+struct Sample {
     const char* name;
     const char* path;
     bool draws = true;
     bool redirected = false;  // read through the host's file routines, which takes a temporary copy
     bool large = false;
-} kSamples[] = {
+};
+
+const Sample kFixedPage{.name = "FixedPage", .path = "fuzz/seeds/read/fixed-page-texts.dwfx", .large = true};
+const Sample kSamples[] = {
     {.name = "SheetSet", .path = "samples/sheet-set.dwf", .large = true},
     {"AsciiStream", "fuzz/seeds/read/ascii-601.w2d"},
     {"CompressedStream", "fuzz/seeds/read/binary-601-compressed.w2d"},
@@ -24,6 +27,8 @@ const struct Sample {
     {.name = "RedirectedPackage", .path = "fuzz/seeds/read/package.dwf", .redirected = true},
     {"ModelViews", "fuzz/seeds/read/model-views.dwf"},
     {.name = "DWFx", .path = "fuzz/seeds/read/package.dwfx", .draws = false},
+    kFixedPage,
+    {.name = "Model", .path = "fuzz/seeds/read/model.dwfx"},
 };
 
 // What a call has delivered. It takes no memory.
@@ -174,6 +179,25 @@ TEST_F(Filter, KeepsNoTextsOfFormerFiles) {
         EXPECT_EQ(blocksKeptOfANewFile(call), 0u);
     }
 }
+
+// Judged by its page and side file, less the names that are new each time. A font that there was no memory to cut
+// down is embedded whole.
+class DwfxExport : public Exports {};
+
+TEST_P(DwfxExport, Save) {
+    ASSERT_EQ(fltLoad(&loadRequest), FLT_SUCCESS);
+    SaveRequest request{fileName.c_str(), FLT_FORMAT_DWFX, FLT_DATA_VECTOR, &drawing};
+    const std::string show =
+        "unzip -p " + path.string() + " '*.fpage' '*-????????????.xml' | sed -E 's/N?[-0-9A-F]{32,}//g'";
+    sweepCall(
+        true, [&] { return fltSave(&request); },
+        [&] { outcome.digest = std::hash<std::string>()(runCommand(show).output); });
+}
+
+INSTANTIATE_TEST_SUITE_P(OutOfMemory, DwfxExport,
+                         testing::Combine(testing::Values(kFixedPage),
+                                          testing::Values(Shortage::eOnce, Shortage::eForGood)),
+                         nameOf);
 
 // A broken descriptor is passed over. One that there was no memory for is not broken.
 TEST_F(Filter, APageNeverLosesItsScaleForLackOfMemory) {

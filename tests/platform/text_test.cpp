@@ -58,7 +58,8 @@ TEST(TextExtent, AMissingFaceIsReplacedByOneOfItsKind) {
     const std::pair<TextFace, std::u16string> cases[] = {{{u"no such face"}, u"Arial"},
                                                          {{u""}, u"Arial"},
                                                          {{u"no such face", 0, 0x01}, u"Courier New"},
-                                                         {{u"no such face", 0, 0x10}, u"Times New Roman"}};
+                                                         {{u"no such face", 0, 0x10}, u"Times New Roman"},
+                                                         {{u"Helvetica", 0, 0x10}, u"Arial"}};
     for (const auto& [face, standIn] : cases) EXPECT_EQ(widthOf(face, u"Mill"), widthOf({standIn}, u"Mill"));
     EXPECT_NE(widthOf({u"Arial"}, u"Mill"), widthOf({u"Courier New"}, u"Mill"));
     EXPECT_NE(widthOf({u"Arial"}, u"Mill"), widthOf({u"Times New Roman"}, u"Mill"));
