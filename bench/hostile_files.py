@@ -11,6 +11,7 @@ import io
 import itertools
 import multiprocessing
 import os
+import random
 import resource
 import struct
 import subprocess
@@ -128,16 +129,100 @@ RELATIONSHIP = (b"<Relationship Target='/s'"
                 b" Type='http://schemas.rovuzoda.com/dwfx/2007/relationships/documentsequence'/>")
 
 
-def dwfx(relationships=b"", descriptor=b"", **others):
+def dwfx(relationships=b"", descriptor=b"", sheets=1, **others):
     data = bytearray(archive({
         "_rels/.rels": [b"<Relationships>", RELATIONSHIP, relationships, b"</Relationships>"],
         "s": b"<DWFDocumentSequence><ManifestReference Source='/m'/></DWFDocumentSequence>",
-        "m": [b"<Manifest><Sections>", SHEET % b"", b"</Sections></Manifest>"],
+        "m": [b"<Manifest><Sections>", times(sheets, SHEET % b""), b"</Sections></Manifest>"],
         "d": [b"<Page>", descriptor, b"</Page>"],
         **others}))
     data[6] = 2  # the flag by which the filter knows DWFx: packed at the highest level
     return bytes(data)
 
+
+def fixed_page(markup=b"", side=b"", outer=b"", named=1, hrefs=(b"/p?dwfresource_1",), filler=0, **parts):
+    """A page with a line on it, which `named` resources draw. `filler` bytes that do not shrink earn it more."""
+    page = (b"<GraphicResource role='2d streaming graphics' href='%s'><Relationships><Relationship objectId='x' type="
+            b"'http://schemas.rovuzoda.com/dwfx/2007/relationships/graphics2dextensionresource'/>"
+            b"</Relationships></GraphicResource>")
+    others = [b"<Resource role='2d graphics extension' objectId='x' href='/x'/>" if side else b"",
+              [b"<Resource role='font' href='/%s'/>" % name.encode() for name in parts]]
+    pages = (page % (href.replace(b"#", b"%d" % n)) for n, href in zip(range(named), itertools.cycle(hrefs)))
+    return dwfx(descriptor=[b"<Resources>", pages, others, b"</Resources>"],
+                p=[b"<FixedPage ", outer, b">", canvas(1, [PATH % b"M0,0L9,9", markup]), b"</FixedPage>"],
+                x=[b"<W2X VersionMajor='7' VersionMinor='0' NamePrefix='N'>", side, b"</W2X>"],
+                filler=random.randbytes(filler), **parts)
+
+
+def canvas(number, pieces):
+    return [b"<Canvas Name='dwfresource_%d'><Canvas>" % number, pieces, b"</Canvas></Canvas>"]
+
+
+def full_page(markup=b"", side=b"", **more):
+    return fixed_page(markup, side, filler=800_000, **more)
+
+
+def long_path(count, piece):
+    return [b"<Path Stroke='#000000' Data='M0,0", times(count, piece), b"'/>"]
+
+
+PATH = b"<Path Stroke='#000000' Data='%s'/>"
+FONT = b"<Embedded_Font FontUri='a'/>"
+IMAGE = b"<PNG_Group4_Image Format='12' Width='1' Height='1' Area='0,0,9,9' Ref='a'/>"
+
+# ---- 3D streams ----
+
+MODEL_HEAD = b";; HSF V15.55 \n"
+MODEL_LINE = b"l" + struct.pack("<6f", 0, 0, 20, 9, 9, 20)
+TRIANGLE = struct.pack("<i9f", 3, 10, 10, 20, 11, 10, 20, 10, 11, 20)
+
+
+def stretch(pieces):
+    packer = zlib.compressobj()
+    return [b"Z", map(packer.compress, flat([pieces, b"z"])), (packer.flush() for _ in "1")]
+
+
+def model(opcodes, named=1, deflated=True, filler=800_000):
+    """A stream with a line in it, which `named` sections draw. The filler does not shrink, and so earns it more."""
+    return dwfx(descriptor=b"<Resources><GraphicResource role='3d streaming graphics' href='/w'/></Resources>",
+                m=[b"<Manifest><Sections>", times(named, SHEET % b""), b"</Sections></Manifest>"],
+                filler=random.randbytes(filler),
+                w=[MODEL_HEAD, MODEL_LINE, stretch(opcodes) if deflated else opcodes, b"\0"])
+
+
+def shell(count, words, suboptions=b"\x10", points=TRIANGLE, first=b""):
+    """Its face list is `first`, and then `count` times `words`."""
+    return [b"S", suboptions, b"\0", points, struct.pack("<BiB", 1, 1 + len(first) + count * len(words), 8),
+            first, times(count, words)]
+
+
+def strips(count):
+    return shell(count, bytes([102] + [0, 1, 2] * 34), suboptions=b"\x14")
+
+
+def compressed_shell(triangles):
+    """A band of triangles (a multiple of 4) whose points all lie at the origin."""
+    workspace = struct.pack("<6i", 2, triangles, 4, 8, triangles + 2, 0) + b"\3" * (triangles - 1) + b"\2"
+    workspace += bytes.fromhex("00000000 00A00060 00000000")
+    return b"S\x51\0\5" + struct.pack("<i", len(workspace)) + workspace
+
+
+def user_data(size):
+    return [b"[" + struct.pack("<i", size), times(size, b"u"), b"]"]
+
+
+def nested(depth, pieces):
+    """Polycylinders, each in the collection of the one before."""
+    return [(b"Q" + struct.pack("<iiBB", 0, 0, 0x10, 99)) * depth, pieces, b"\0\0" * depth]
+
+
+def again(count, pieces):
+    return times(count, b"".join(flat(pieces)))
+
+
+# Four deflate blocks that hold nothing but their code tables.
+EMPTY_BLOCKS = bytes.fromhex(
+    "04c081000000000090ff6b100007020000000040feaf41001c080000000000f9bf060170200000000000e4ff1a")
 
 FILES = {
     "images: 8 blank PNGs of 8192 x 8192": lambda: package(opcodes=times(8, image(blank_png(8192)))),
@@ -170,6 +255,65 @@ FILES = {
     "DWFx: ten million relationships": lambda: dwfx(relationships=times(10**7, b"<Relationship/>")),
     "DWFx: ten million resources":
         lambda: dwfx(descriptor=[b"<Resources>", times(10**7, b"<Resource/>"), b"</Resources>"]),
+    "page: a Data of 200 MB": lambda: fixed_page(long_path(100 * MB, b"h1")),
+    "page: a Data of 16 million points": lambda: full_page(long_path(16 * 10**6, b"h1")),
+    "page: a Data of 4 million points": lambda: full_page(long_path(4 * 10**6, b"h1")),
+    "page: a Data of 8 million figures": lambda: full_page(long_path(8 * 10**6, b"h1z")),
+    "page: a Data of 50 MB of blanks": lambda: full_page(long_path(50 * MB, b" ")),
+    "page: 10 Canvases in each other, with long Clips":
+        lambda: full_page([[[b"<Canvas Clip='M0,0", times(2_500_000, b"h1"), b"'>"] for _ in range(10)],
+                           b"</Canvas>" * 10]),
+    "page: 25 million points in 25 Paths": lambda: full_page([long_path(10**6, b"h1") for _ in range(25)]),
+    "page: 100 million empty Paths": lambda: fixed_page(times(10**8, b"<Path/>")),
+    "page: 7 million empty Paths": lambda: full_page(times(7 * 10**6, b"<Path/>")),
+    "page: a namespace of 100,000 letters, often used":
+        lambda: fixed_page(times(30_000, b"<Path n:a=''/>"), outer=b"xmlns:n='%s'" % (b"n" * 100_000)),
+    "page: 10,000 sheets of one large page": lambda: full_page(times(10**6, b"<Path/>"), sheets=10_000),
+    "page: 10,000 sheets of one large side file": lambda: full_page(side=times(10**6, b"<a/>"), sheets=10_000),
+    "page: 30,000 sheets of one small page": lambda: full_page(sheets=30_000),
+    "page: 30 sheets of a million figures": lambda: full_page(long_path(10**6, b"z"), sheets=30),
+    "page: 30,000 resources of one large page":
+        lambda: fixed_page(times(10**6, b"<Path/>"), named=30_000, hrefs=[b"/p?dwfresource_#"]),
+    "page: two large ones in turn, for a lost Canvas":
+        lambda: fixed_page(named=1000, hrefs=[b"/a?dwfresource_9#", b"/b?dwfresource_9#"],
+                           **{name: canvas(2, times(70 * MB, b"x")) for name in "ab"}),
+    "page: side file of 2 million layers": lambda: full_page(side=times(2 * 10**6, b"<Layer Number='1' Name='a'/>")),
+    "page: side file of 3 million fonts": lambda: full_page(side=times(3 * 10**6, b"<Font Name='a'/>")),
+    "page: side file of 2 million texts that wait": lambda: full_page(side=times(2 * 10**6, b"<Text StartPoint='0,0'/>")),
+    "page: texts going round 1,025 faces":
+        lambda: fixed_page(numbered(50_000, b"<Glyphs Name='N%d' UnicodeString='a'/>"),
+                           (b"<Font refName='N%d' Name='f%d'/><Text refName='N%d' StartPoint='0,0'/>" % (n, n % 1025, n)
+                            for n in range(50_000))),
+    "page: a font of 200 MB, named 10,000 times": lambda: fixed_page(side=times(10**4, FONT), a=times(200 * MB, b"f")),
+    "page: a small font, named a million times": lambda: full_page(side=times(10**6, FONT), a=b"f"),
+    "page: an image of 200 MB, named 10,000 times":
+        lambda: fixed_page(side=times(10**4, IMAGE), a=times(200 * MB, b"i")),
+    "page: a blank PNG of 8192 x 8192, 10,000 times": lambda: fixed_page(side=times(10**4, IMAGE), a=blank_png(8192)),
+    "page: 500,000 triangles that cover it":
+        lambda: fixed_page(times(500_000, b"<Path Fill='#000000' Data='M0,0h9999v9999z'/>")),
+    "stream: 900 MB of opcodes in a package": lambda: package(opcodes=times(900 * MB, b"F")),
+    "model: 500 MB of opcodes without operands": lambda: model(times(500 * MB, b")")),
+    "model: 400 MB of plain colours": lambda: model(times(80 * MB, b"~\1\1\1\1"), deflated=False, filler=0),
+    "model: 10 million lines": lambda: model(times(10**7, MODEL_LINE)),
+    "model: 30 million tags": lambda: model(times(30 * 10**6, b"q")),
+    "model: a million external references": lambda: model(times(10**6, b"\x12\1a")),
+    "model: dictionaries of 16 million entries":
+        lambda: model([[b"D\0" + struct.pack("<i", 1 << 24), times(5 << 24, b"\0"), bytes(4)] for _ in range(3)]),
+    "model: 600 MB of user data, 63 deep": lambda: model([nested(62, user_data(100 * MB)) for _ in range(6)]),
+    "model: 10 million empty shells": lambda: model(again(10**7, shell(0, b"0", points=bytes(4)))),
+    "model: 30 million triangles in one shell": lambda: model(strips(300_000)),
+    "model: 3.6 million large triangles": lambda: model(again(36, strips(1000))),
+    "model: 3 million triangles, and 380 MB of data": lambda: model([strips(30_000), user_data(380 * MB)]),
+    "model: a face with 35 million holes":
+        lambda: model(shell(35 * 10**6, b"\xff\0", b"\x90\4\0", first=b"\3\0\1\2")),
+    "model: 3 million compressed triangles, 20 times": lambda: model(again(20, compressed_shell(3 * 10**6))),
+    "model: 3 million small compressed shells": lambda: model(again(3 * 10**6, compressed_shell(4))),
+    "model: shells whose edges have to be sorted":
+        lambda: model(again(20, [shell(30_000, bytes([100, *random.sample(range(100), 100)]), b"\x1c",
+                                        struct.pack("<i", 100) + bytes(1200)), bytes([72, 0]), bytes(5)])),
+    "model: 900 MB of empty deflate blocks":
+        lambda: model([b"Z\x78\x9c", times(MB, EMPTY_BLOCKS)], deflated=False, named=20),
+    "model: 30,000 sections of one small stream": lambda: model(b"", named=30_000),
 }
 
 

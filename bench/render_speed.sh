@@ -66,11 +66,28 @@ chinese=$(measure "$dwfhost" render "$work/chinese.binary.w2d" "$work/ours.png" 
 latin=$(measure "$dwfhost" render "$work/texts.binary.w2d" "$work/ours.png" --size 640x480)
 report "20,000 labels" "${chinese% *}" "${latin% *}" 2
 
-# compare_dwfx WHAT TARGET KIND
+# The filter ends a Path after some thousand points, for the viewers' sake. Other programs need not.
+join_paths() {
+    python3 - "$1" <<'END'
+import re, sys, zipfile
+
+with zipfile.ZipFile(sys.argv[1]) as package:
+    parts = [(entry, package.read(entry)) for entry in package.infolist()]
+with zipfile.ZipFile(sys.argv[1], "w") as package:
+    for entry, data in parts:
+        package.writestr(entry, re.sub(rb'"/><Path [^>]*Data="', b"", data))
+with open(sys.argv[1], "r+b") as file:
+    file.seek(6)
+    file.write(b"\2")  # the flag by which the filter knows DWFx: packed at the highest level
+END
+}
+
+# compare_dwfx WHAT TARGET KIND [EDIT]
 compare_dwfx() {
     local theirs ours
     "$build/bench/make_drawing" "$3" 200000 "$work/drawing"
     "$dwfhost" convert "$work/drawing.binary.w2d" "$work/drawing.dwfx"
+    "${4:-true}" "$work/drawing.dwfx"
     cp "$work/drawing.dwfx" "$work/drawing.xps"
     # Once is enough: for one huge Path the viewer needs a minute.
     theirs=$(RUNS=1 measure sh -c 'exec mutool draw -q -w 640 -h 480 -o "$0.png" "$0.xps" 2>/dev/null' "$work/drawing")
@@ -78,7 +95,8 @@ compare_dwfx() {
     report "$1" "${ours% *}" "${theirs% *}" "$2"
 }
 
-compare_dwfx "DWFx, 200,000 polylines in one Path" 0.25 plain
+compare_dwfx "DWFx, 200,000 polylines in one Path" 0.25 plain join_paths
+compare_dwfx "DWFx, the same as the filter saves them" 0.75 plain
 compare_dwfx "DWFx, 200,000 polylines with a Path each" 0.75 motley
 
 "$build/bench/make_drawing" lines 50000 "$work/small"
