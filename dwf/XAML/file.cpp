@@ -9,21 +9,10 @@
 #include "dwf/XAML/reader/reader.h"
 #include "dwf/XAML/rendition.h"
 #include "dwf/XAML/writer.h"
+#include "dwfcore/MIME.h"
 
 using namespace xaml;
 using namespace DWFCore;
-
-namespace {
-
-// A node that is read by its number has got its name from the file's list, and must not be paid for again.
-WT_Result take_node(WT_Object_Node& node, WT_File& file) {
-    const WT_Object_Node* const known = file.object_node_list().object_node_at_index(node.number());
-    if (!known || known->incarnation() != node.incarnation()) return WT_Object_Node::default_callback(node, file);
-    file.rendition().object_node() = node;
-    return WT_Result::Success;
-}
-
-}  // namespace
 
 WT_XAML_File::WT_XAML_File()
     : m_in_force(std::make_unique<WT_XAML_Rendition>()),
@@ -34,7 +23,6 @@ WT_XAML_File::WT_XAML_File()
     stream_open_callback = stream_open;
     stream_close_callback = stream_close;
     stream_write_callback = nullptr;
-    object_node_callback = take_node;
 }
 
 WT_XAML_File::~WT_XAML_File() { WT_XAML_File::close(); }
@@ -134,7 +122,7 @@ WT_Result WT_XAML_File::open_for_writing() {
 
     DWFString dictionary_name;
     std::unique_ptr<DWFOutputStream> dictionary;
-    WT_TRY(add_part("application/vnd.ms-package.xps-resourcedictionary+xml", dictionary_name, dictionary));
+    WT_TRY(add_part(DWFMIME::kResourceDictionary, dictionary_name, dictionary));
     m_writer = std::make_unique<Writer>(*this, std::move(dictionary), dictionary_name);
     set_stream_user_data(this);
     return WT_Result::Success;

@@ -72,7 +72,9 @@ WT_Result WT_Object_Node::write_number(WT_File& file) const {
 WT_Result WT_Object_Node::default_callback(WT_Object_Node& node, WT_File& file) {
     current<WT_Object_Node>(file) = node;
     WT_Object_Node_List& nodes = file.object_node_list();
-    if (!node.m_name && nodes.object_node_at_index(node.m_number)) return WT_Result::Success;
+    // A node that only refers to a known one has no name, or shares that one's. It is not paid for again.
+    const WT_Object_Node* const known = nodes.object_node_at_index(node.m_number);
+    if (known && (!node.m_name || node.m_name == known->m_name)) return WT_Result::Success;
     WT_TRY(file.budget.keep(sizeof node + (node.m_name ? sizeof *node.m_name + node.m_name->footprint() : 0)));
     nodes.add_object_node(node);
     return WT_Result::Success;
