@@ -12,9 +12,9 @@
 #include "Common/SaveContext.h"
 #include "dwf/XAML/class_factory.h"
 #include "dwf/duzizu/rendition.h"
-#include "dwf/dwfx/reader/XML.h"
 #include "dwf/package/GraphicResource.h"
 #include "dwf/package/SectionKinds.h"
+#include "dwf/package/XML.h"
 #include "dwf/package/writer/DWFXPackageWriter.h"
 #include "dwfcore/MIME.h"
 #include "dwfcore/Truncate.h"
@@ -30,6 +30,9 @@ namespace {
 constexpr double kPaperWidth = 11, kPaperHeight = 8.5;
 constexpr double kPaper[] = {0, 0, kPaperWidth, kPaperHeight};
 constexpr double kWithinMargins[] = {0.5000000000000009, 0.4002938706968937, 10.5, 8.099706129303106};
+
+// Of the grid, along the longer side of the drawing.
+constexpr double kStepsIfWide = 6528, kStepsIfTall = 8448;
 
 double WidestPen(Vector& vector) {
     double widest = 0;
@@ -49,7 +52,7 @@ double WidestPen(Vector& vector) {
 struct Layout {
     explicit Layout(Vector& vector) {
         const double width = vector.maximum.x - vector.minimum.x, height = vector.maximum.y - vector.minimum.y;
-        const double steps = width > height ? 6528 : 8448, side = std::max(width, height);
+        const double steps = width > height ? kStepsIfWide : kStepsIfTall, side = std::max(width, height);
         const bool measurable = std::isnormal(steps / side);
         if (measurable) gridScale = steps / side;
         const double gridWidth = measurable ? width * gridScale : 0, gridHeight = measurable ? height * gridScale : 0;
@@ -59,7 +62,7 @@ struct Layout {
 
         const auto [left, bottom, right, top] = kWithinMargins;
         inchesPerStep = 1 / std::max({(gridWidth + pen) / (right - left), (gridHeight + pen) / (top - bottom),
-                                      6528 / (right - left)});
+                                      kStepsIfWide / (right - left)});
         origin = {(kPaperWidth - gridWidth * inchesPerStep) / 2, (kPaperHeight - gridHeight * inchesPerStep) / 2};
     }
 

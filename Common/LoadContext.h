@@ -5,7 +5,6 @@
 
 #include <optional>
 #include <string>
-#include <unordered_map>
 
 #include "Common/Allowance.h"
 #include "Common/PageTable.h"
@@ -13,6 +12,7 @@
 #include "Common/Sniff.h"
 #include "dwf/duzizu/file.h"
 #include "dwf/duzizu/navigation/url.h"
+#include "dwfcore/Hash.h"
 
 namespace dwffilter {
 
@@ -20,7 +20,7 @@ struct MetadataRecord;
 
 // Which layer of the vector each W2D layer number stands for.
 struct LayerTable {
-    std::unordered_map<uint16_t, LayerHandle> byNumber;
+    DWFCore::HashMap<uint16_t, LayerHandle> byNumber;
     LayerHandle newest{};
     LayerHandle current{};
     // The layer that the vector starts with, while it exists and has no number.

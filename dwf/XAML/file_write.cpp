@@ -2,6 +2,7 @@
 #include "dwf/XAML/rendition.h"
 #include "dwf/XAML/writer.h"
 #include "dwfcore/Exception.h"
+#include "dwfcore/Override.h"
 
 using namespace xaml;
 using namespace DWFCore;
@@ -25,8 +26,6 @@ WT_Result xaml::result_of(const std::function<WT_Result()>& step) {
         return w2d::guarded(step);
     } catch (const DWFIOException&) {
         return WT_Result::Write_Failed;
-    } catch (const DWFMemoryException&) {
-        return WT_Result::Out_Of_Memory;
     } catch (const std::exception&) {
         return WT_Result::Internal_Error;
     }
@@ -199,8 +198,8 @@ WT_Result WT_XAML_File::replace_group_canvas(XamlCanvas* next) {
 }
 
 WT_Result WT_XAML_File::without_side_file(const std::function<WT_Result()>& step) {
-    const w2d::Override muted(m_writer->m_side_muted, true);
-    const w2d::Override own_group(m_writer->m_group_open, false);
+    const Override muted(m_writer->m_side_muted, true);
+    const Override own_group(m_writer->m_group_open, false);
     WT_Result result = step();
     result.keep_first(replace_group_canvas(nullptr));
     return result;

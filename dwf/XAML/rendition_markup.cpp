@@ -5,6 +5,7 @@
 #include "dwf/XAML/markup/elements.h"
 #include "dwf/XAML/markup/pattern_brushes.h"
 #include "dwf/XAML/rendition.h"
+#include "dwfcore/Truncate.h"
 
 using namespace xaml;
 
@@ -29,7 +30,7 @@ constexpr uint16_t usual_miter_length = 6;
 int32_t thickness(int32_t weight, const Page_Transform& page) {
     const double width = std::max(std::abs(1. * weight), 1.);
     const double on_paper = static_cast<float>(page.transformLength(width));
-    return w2d::trunc_i32(on_paper > 0 && on_paper < 1 ? width / on_paper : width);
+    return DWFCore::trunc_i32(on_paper > 0 && on_paper < 1 ? width / on_paper : width);
 }
 
 // The markup counts dashes in thicknesses of the line.

@@ -47,7 +47,7 @@ private:
 
 std::unique_ptr<DWFInputStream> serializeToStream(const std::function<void(DWFXMLSerializer&)>& write,
                                                   bool useTempFile) {
-    SpillingOutputStream output(useTempFile ? OPCLimits::kXMLPartMemoryBytes : SIZE_MAX);
+    SpillingOutputStream output(useTempFile ? limits::kXMLPartMemoryBytes : SIZE_MAX);
     DWFUUID uuid;
     DWFXMLSerializer serializer(uuid);
     serializer.attach(output);

@@ -4,7 +4,7 @@
 
 #include <cstddef>
 
-namespace DWFPackaging::OPCLimits {
+namespace DWFPackaging::limits {
 
 // An XML part that grows beyond this while it is serialised moves into a temporary file.
 inline constexpr size_t kXMLPartMemoryBytes = size_t(16) << 20;
@@ -22,4 +22,4 @@ inline constexpr size_t kKeptItemCost = 320;
 // One font that is copied out of an XPS file.
 inline constexpr size_t kFontBytes = size_t(256) << 20;
 
-}  // namespace DWFPackaging::OPCLimits
+}  // namespace DWFPackaging::limits

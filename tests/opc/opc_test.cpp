@@ -69,7 +69,7 @@ TEST(OPCPart, XMLOfAnySizeOutlivesItsPart) {
         }
         size_t size = 0;
     };
-    for (const size_t size : {size_t(10), OPCLimits::kXMLPartMemoryBytes + 10}) {
+    for (const size_t size : {size_t(10), DWFPackaging::limits::kXMLPartMemoryBytes + 10}) {
         auto part = std::make_unique<Filler>();
         part->size = size;
         const auto stream = part->getInputStream();

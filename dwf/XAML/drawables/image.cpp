@@ -5,6 +5,7 @@
 #include "dwf/XAML/markup/numbers.h"
 #include "dwf/XAML/rendition.h"
 #include "dwf/duzizu/drawables/needs.h"
+#include "dwfcore/MIME.h"
 
 using namespace xaml;
 using namespace DWFCore;
@@ -25,7 +26,7 @@ WT_Logical_Box corners_for(const WT_Raster& image, const WT_File& file) {
     return {frame.min_corner(), frame.max_corner()};
 }
 
-WT_Result write_part(const WT_Raster& image, const char* content_type, WT_XAML_File& file, DWFString& part_name) {
+WT_Result write_part(const WT_Raster& image, const DWFString& content_type, WT_XAML_File& file, DWFString& part_name) {
     std::unique_ptr<DWFOutputStream> stream;
     WT_TRY(file.add_part(content_type, part_name, stream));
     writeAll(*stream, bytes_of(image));
@@ -48,7 +49,7 @@ XamlPath frame_of(const WT_Raster& image, const WT_Logical_Box& area, const DWFS
     return path;
 }
 
-WT_Result write_image(const WT_Raster& image, const Element& element, const char* content_type,
+WT_Result write_image(const WT_Raster& image, const Element& element, const DWFString& content_type,
                       const WT_Color_Map* color_map, WT_XAML_File& file) {
     if (image.rows() == 0 || image.columns() == 0 || image.data_size() == 0) return WT_Result::Usage_Error;
     DWFString part_name;
@@ -101,7 +102,7 @@ WT_Result read_color_map(WT_Raster& image, const Attribute_Map& map, WT_XAML_Fil
 }  // namespace
 
 WT_Result WT_XAML_Image::write(WT_XAML_File& file) const {
-    if (format() == JPEG) return write_image(*this, element, "image/jpeg", nullptr, file);
+    if (format() == JPEG) return write_image(*this, element, DWFMIME::kJPEG, nullptr, file);
     return format() >= Bitonal_Mapped && format() < JPEG ? WT_Result::Usage_Error : WT_Result::Internal_Error;
 }
 
@@ -119,7 +120,7 @@ WT_Result WT_XAML_Image::parseChild(const Attribute_Map& map, WT_XAML_File& file
 WT_Result WT_XAML_PNG_Group4_Image::write(WT_XAML_File& file) const {
     const bool mapped = format() == Group4X_Mapped;
     if (mapped && !color_map()) return WT_Result::Usage_Error;
-    return write_image(*this, element, format() == PNG ? "image/png" : "image/tiff", mapped ? color_map() : nullptr,
+    return write_image(*this, element, format() == PNG ? DWFMIME::kPNG : DWFMIME::kTIFF, mapped ? color_map() : nullptr,
                        file);
 }
 

@@ -9,9 +9,10 @@
 #include "dwf/XAML/memory_file.h"
 #include "dwf/XAML/reader/reader.h"
 #include "dwf/duzizu/replay.h"
+#include "dwfcore/Override.h"
 
 using namespace xaml;
-using w2d::Override;
+using DWFCore::Override;
 
 namespace {
 

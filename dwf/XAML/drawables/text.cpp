@@ -4,6 +4,7 @@
 #include "dwf/XAML/markup/numbers.h"
 #include "dwf/XAML/rendition.h"
 #include "dwf/duzizu/drawables/needs.h"
+#include "dwfcore/Truncate.h"
 #include "platform/text/unicode.h"
 
 using namespace xaml;
@@ -23,7 +24,7 @@ void write_positions(Serializer& xml, std::string_view name, const WT_Text_Optio
 WT_Result read_positions(const Attribute_Map& map, std::string_view name, WT_Text_Option_Score_Lines& lines) {
     std::vector<uint16_t> positions;
     Number_Reader reader(map.find(name).value_or(""));
-    for (double position = 0; reader.read(position);) positions.push_back(w2d::trunc_i32(position));
+    for (double position = 0; reader.read(position);) positions.push_back(DWFCore::trunc_i32(position));
     return lines.set(positions.data(), positions.data() + positions.size());
 }
 

@@ -5,6 +5,7 @@
 
 #include "dwf/XAML/fonts/fonts.h"
 #include "dwf/XAML/markup/numbers.h"
+#include "dwfcore/Truncate.h"
 #include "platform/text/unicode.h"
 
 namespace xaml {
@@ -198,7 +199,7 @@ WT_Result Text_Layout::write_underline() const {
     XamlPath path;
     path.get<attr::Data>().add_polyline(ends);
     path.get<attr::Stroke>() = m_rendition.color().rgba();
-    path.get<attr::StrokeThickness>() = std::max(w2d::trunc_i32(em_size() / underlines_per_em), 1);
+    path.get<attr::StrokeThickness>() = std::max(DWFCore::trunc_i32(em_size() / underlines_per_em), 1);
     return m_file.write_path(path);
 }
 

@@ -2,6 +2,7 @@
 
 #include "dwf/XAML/limits.h"
 #include "dwf/XAML/markup/numbers.h"
+#include "dwfcore/Truncate.h"
 
 namespace xaml::kind {
 namespace {
@@ -56,7 +57,7 @@ WT_Result Integers::write(std::string_view name, const Value& integers, Markup_O
 
 WT_Result Integers::read(std::string_view text, Value& integers) {
     Number_Reader reader(text);
-    for (double number = 0; reader.read(number);) integers.push_back(w2d::trunc_i32(number));
+    for (double number = 0; reader.read(number);) integers.push_back(DWFCore::trunc_i32(number));
     return WT_Result::Success;
 }
 

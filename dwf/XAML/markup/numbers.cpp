@@ -5,6 +5,7 @@
 #include <cmath>
 
 #include "dwfcore/NumberText.h"
+#include "dwfcore/Truncate.h"
 
 namespace xaml {
 
@@ -19,7 +20,7 @@ void append_number(std::string& text, double value, int digits) {
 
 void append_coordinate(std::string& text, double value) {
     // Most steps are whole, and an integer is written many times faster.
-    if (const int32_t whole = w2d::trunc_i32(value); whole == value) {
+    if (const int32_t whole = DWFCore::trunc_i32(value); whole == value) {
         char number[12];
         text.append(number, std::to_chars(number, std::end(number), whole).ptr);
     } else {

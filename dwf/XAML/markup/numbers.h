@@ -8,13 +8,14 @@
 
 #include "dwf/duzizu/matrix.h"
 #include "dwf/duzizu/stream/number_text.h"
+#include "dwfcore/Truncate.h"
 
 namespace xaml {
 
 // floor(value + 0.5), saturating. NaN gives 0.
 constexpr int32_t round_i32(double value) {
     const double raised = value + 0.5;
-    const int32_t truncated = w2d::trunc_i32(raised);
+    const int32_t truncated = DWFCore::trunc_i32(raised);
     return truncated > raised && truncated != INT32_MIN ? truncated - 1 : truncated;
 }
 constexpr WT_Logical_Point round_point(WT_Point_Double point) { return {round_i32(point.x), round_i32(point.y)}; }

@@ -9,6 +9,7 @@
 
 #include "dwf/duzizu/attributes/fill_pattern.h"
 #include "dwfcore/NumberText.h"
+#include "dwfcore/Truncate.h"
 
 using DWFCore::DWFXMLSerializer;
 using std::to_string;
@@ -117,7 +118,7 @@ std::string runs_of(std::span<const uint8_t> row, size_t columns) {
 }  // namespace
 
 XamlFillPatternBrush::XamlFillPatternBrush(int32_t pattern_id, double scale, WT_Color_RGBA color)
-    : m_id(pattern_id), m_size(scale > 0 ? std::max(w2d::trunc_i32(scale * 9), 1) : 9), m_color(color) {
+    : m_id(pattern_id), m_size(scale > 0 ? std::max(DWFCore::trunc_i32(scale * 9), 1) : 9), m_color(color) {
     identify_by('P', pattern_id, scale, color);
 }
 
@@ -144,7 +145,7 @@ void XamlUserHatchPatternBrush::serializeResource(std::string_view key, DWFXMLSe
     std::string dashes;
     double period = 0;
     for (const double dash : m_pattern->dashes) {
-        const int32_t scaled = w2d::trunc_i32(dash * scale), length = scaled ? scaled : 1;
+        const int32_t scaled = DWFCore::trunc_i32(dash * scale), length = scaled ? scaled : 1;
         dashes += to_string(length) + " ";
         period += length;
     }

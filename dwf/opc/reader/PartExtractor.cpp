@@ -26,7 +26,7 @@ void OPCPartExtractor::parse() {
 void OPCMarkupCapture::noteOuterElement(const char** attributes) {
     for (const auto [name, value] : XMLAttributes(attributes)) {
         if (!name.starts_with(kDeclaration)) continue;
-        m_share.spend(OPCLimits::kKeptItemCost + name.size() + std::strlen(value));
+        m_share.spend(limits::kKeptItemCost + name.size() + std::strlen(value));
         m_outerNamespaces[std::string(name)] = value;
     }
 }
@@ -42,7 +42,7 @@ void OPCMarkupCapture::startElement(std::string_view name, const char** attribut
 }
 
 void OPCMarkupCapture::payForMarkup() {
-    using namespace OPCLimits;
+    using namespace limits;
     const size_t bytes = m_bytesTaken + m_markup.size();
     const size_t repeatable = kRepeatedDeclarationBytes + kRepeatedDeclarationsPerByte * (bytes - m_repeatedBytes);
     if (bytes > kPageMarkupBytes || m_repeatedBytes > repeatable)
@@ -99,7 +99,7 @@ void OPCMarkupCapture::endElement(std::string_view name) {
 }
 
 std::string OPCMarkupCapture::take() {
-    m_share.spend(OPCLimits::kKeptItemCost);
+    m_share.spend(limits::kKeptItemCost);
     m_bytesTaken += m_markup.size();
     return std::exchange(m_markup, {});
 }

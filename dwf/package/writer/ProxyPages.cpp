@@ -79,7 +79,7 @@ private:
             auto* font = new DWFResource(u"Font File", DWFXML::Role::Font, DWFMIME::kObfuscatedOpenType);
             m_sheet->addResource(font, true);
             font->setPublishedName(name);
-            font->setInputStream(new DWFBufferInputStream(readAll(*stored, OPCLimits::kFontBytes)));
+            font->setInputStream(new DWFBufferInputStream(readAll(*stored, limits::kFontBytes)));
         }
     }
 
