@@ -1,8 +1,6 @@
 // The edgebreaker against the times that draco_encoder and draco_decoder report, and against itself at four times the
 // size.
 
-#include <malloc.h>
-
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -124,10 +122,7 @@ int main() {
     bench::report("encode", ours.encoding, theirs.encoding, 2);
     bench::report("decode", ours.decoding, theirs.decoding, 1);
 
-    // Left to itself the allocator keeps the small run's blocks but gives the large run's back to the system, so that
-    // only the large one would pay for fresh pages each time.
-    mallopt(M_MMAP_MAX, 0);
-    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    bench::keep_freed_memory();
     std::puts("A million triangles / a quarter of that");
     report_growth("one sheet", one_sheet);
     report_growth("one torus", one_torus);

@@ -2,12 +2,21 @@
 
 // Benchmarks here compare two pieces of work within one run, so that the machine and its load cancel out.
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <cstdio>
 #include <ctime>
 #include <limits>
 
 namespace bench {
+
+// For comparing a large run with a small one. Left to itself the allocator keeps the small run's blocks but gives the
+// large run's back to the system, so that only the large one would pay for fresh pages each time.
+inline void keep_freed_memory() {
+    mallopt(M_MMAP_MAX, 0);
+    mallopt(M_TRIM_THRESHOLD, std::numeric_limits<int>::max());
+}
 
 // The processor time of the fastest of several runs, in seconds.
 template <class Work>

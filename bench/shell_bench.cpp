@@ -1,7 +1,5 @@
 // Shells through their handler, fed in chunks as the filter feeds them: cost must grow in line with the triangles.
 
-#include <malloc.h>
-
 #include <cstdlib>
 
 #include "bench/measure.h"
@@ -62,9 +60,7 @@ void compare(const std::string& what, Model (*make)(int), uint8_t suboptions) {
 }  // namespace
 
 int main() {
-    // Else only the large runs would pay for fresh pages each time.
-    mallopt(M_MMAP_MAX, 0);
-    mallopt(M_TRIM_THRESHOLD, 1 << 30);
+    bench::keep_freed_memory();
     for (const bool edgebreaker : {true, false}) {
         const std::string coding = edgebreaker ? "edgebreaker, " : "simple, ";
         const uint8_t suboptions = TK_Shell::Quantized_Points | (edgebreaker ? TK_Shell::Edgebreaker : 0);

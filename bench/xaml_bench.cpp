@@ -2,7 +2,6 @@
 // the number of objects.
 
 #include <expat.h>
-#include <malloc.h>
 
 #include <functional>
 #include <random>
@@ -11,29 +10,18 @@
 #include "bench/measure.h"
 #include "dwf/XAML/class_factory.h"
 #include "dwfcore/BufferStream.h"
+#include "tests/support/streams.h"
 
 using namespace DWFCore;
+using testing_support::IntoString;
 
 namespace {
-
-class Into_String : public DWFOutputStream {
-public:
-    explicit Into_String(std::string& bytes) : m_bytes(bytes) {}
-    void flush() override {}
-    size_t write(const void* bytes, size_t count) override {
-        m_bytes.append(static_cast<const char*>(bytes), count);
-        return count;
-    }
-
-private:
-    std::string& m_bytes;
-};
 
 struct Page : WT_OpcResourceSerializer, WT_OpcResourceMaterializer {
     WT_Result getPartOutputStream(const DWFString&, DWFString& name,
                                   std::unique_ptr<DWFOutputStream>& stream) override {
         name = "dictionary.xml";
-        stream = std::make_unique<Into_String>(dictionary);
+        stream = std::make_unique<IntoString>(dictionary);
         return WT_Result::Success;
     }
     WT_Result getPartInputStream(const DWFString&, std::unique_ptr<DWFInputStream>&) override {
@@ -100,8 +88,8 @@ constexpr Case cases[] = {
 void write(Page& page, const Case& drawing, int count) {
     for (std::string* document : {&page.markup, &page.side_file, &page.dictionary}) document->clear();
     WT_XAML_File file;
-    file.xamlOutputStream = std::make_unique<Into_String>(page.markup);
-    file.w2xOutputStream = std::make_unique<Into_String>(page.side_file);
+    file.xamlOutputStream = std::make_unique<IntoString>(page.markup);
+    file.w2xOutputStream = std::make_unique<IntoString>(page.side_file);
     file.options.allow_drawable_merging = drawing.merging;
     page.open(file, WT_File::Write);
     Random random;
@@ -133,9 +121,7 @@ void bare_pass(const Page& page) {
 }  // namespace
 
 int main() {
-    // Left alone, the allocator gives large blocks back to the system after some runs and not after others.
-    mallopt(M_MMAP_MAX, 0);
-    mallopt(M_TRIM_THRESHOLD, INT32_MAX);
+    bench::keep_freed_memory();
     constexpr int few = 25'000, many = 4 * few;
     for (const Case& drawing : cases) {
         Page small, large;

@@ -6,6 +6,7 @@
 #include "dwf/presentation/ContentPresentationDocument.h"
 #include "tests/content/library.h"
 #include "tests/content/presentations.h"
+#include "tests/support/strings.h"
 
 namespace DWFPackaging::test {
 namespace {
@@ -13,11 +14,7 @@ namespace {
 const std::string kRefusal = "DWFOverflowException: The package holds too much for its size";
 constexpr int64_t kLittle = 200'000;
 
-std::string times(int count, const std::string& piece) {
-    std::string text;
-    while (count-- > 0) text += piece;
-    return text;
-}
+using testing_support::repeated;
 
 // One sheet with a document of each kind, all empty but the one that is given.
 Entries entriesWith(const std::string& name, const std::string& document) {
@@ -75,7 +72,7 @@ TEST(Budget, RefusesEveryKindOfPlenty) {
     };
     for (const auto& [entry, before, piece, after, tooMany] : cases) {
         for (const int count : {tooMany / 10, tooMany}) {
-            PoorPackage package(entriesWith(entry, before + times(count, piece) + after));
+            PoorPackage package(entriesWith(entry, before + repeated(piece, count) + after));
             EXPECT_EQ(failureOf([&] { package.readAll(); }), count == tooMany ? kRefusal : "") << before << piece;
         }
     }
@@ -84,7 +81,8 @@ TEST(Budget, RefusesEveryKindOfPlenty) {
 TEST(Budget, IsOneForAllDocuments) {
     const std::string section =
         "<Section type='com.rovuzoda.dwf.ePlot'><Toc><Resource role='descriptor' href='sheet'/></Toc></Section>";
-    Entries entries = entriesWith("sheet", "<Page><Properties>" + times(200, "<Property/>") + "</Properties></Page>");
+    Entries entries =
+        entriesWith("sheet", "<Page><Properties>" + repeated("<Property/>", 200) + "</Properties></Page>");
     entries["manifest.xml"] = "<Manifest><Sections>" + section + section + "</Sections></Manifest>";
     PoorPackage package(entries);
 
@@ -109,9 +107,9 @@ TEST(Budget, DoesNotWearOutWhileAPackageIsViewed) {
 
 TEST(Budget, DropsPresentationsBeforeTheSheets) {
     for (const int nodes : {10, 1000}) {
-        PoorPackage package(
-            entriesWith("tour", presentationsDocument("<Presentation><Views><View><Nodes>" + times(nodes, "<Node/>") +
-                                                      "</Nodes></View></Views></Presentation>")));
+        PoorPackage package(entriesWith(
+            "tour", presentationsDocument("<Presentation><Views><View><Nodes>" + repeated("<Node/>", nodes) +
+                                          "</Nodes></View></Views></Presentation>")));
         package.leave(package.budget->total() / 2 + kLittle);
         EXPECT_EQ(package.reader.getManifest()->getContentPresentations()->presentationCount(), nodes == 10 ? 1u : 0u);
         EXPECT_GE(package.left(), package.budget->total() / 2);
@@ -130,14 +128,16 @@ TEST(Budget, PaysForAllThatAModelViewKeepsOrWritesAgain) {
                "</InstanceAttributes></ModelViewNode>";
     };
     const std::pair<std::function<std::string(int)>, int> cases[] = {
-        {[](int n) { return times(n, "<ModelViewNode/>"); }, 120},
+        {[](int n) { return repeated("<ModelViewNode/>", n); }, 120},
         {[&](int n) { return "<ModelViewNode" + numbered("xmlns:p", n) + "/>"; }, 1500},
         {[&](int n) { return instance("i", "<Color><UserAttributes" + numbered("p:a", n) + "/></Color>"); }, 1500},
-        {[&](int n) { return instance(times(n, "i"), times(20, "<DisplayMode mode='Edges'/><InstanceVisibility/>")); },
+        {[&](int n) {
+             return instance(repeated("i", n), repeated("<DisplayMode mode='Edges'/><InstanceVisibility/>", 20));
+         },
          2000},
         {[&](int n) {
-             return "<Node xmlns:p='" + times(n, "u") + "'>" +
-                    instance("i", times(20, "<Color><UserAttributes p:a='v'/></Color>")) + "</Node>";
+             return "<Node xmlns:p='" + repeated("u", n) + "'>" +
+                    instance("i", repeated("<Color><UserAttributes p:a='v'/></Color>", 20)) + "</Node>";
          },
          2000},
     };
@@ -167,11 +167,11 @@ TEST(Budget, PaysForTheMarkupThatIsCopiedOutOfAPage) {
     };
 
     // A quotation mark grows to six bytes.
-    EXPECT_EQ(extract(pageOf("x", "<Path Data='" + times(100'000, "1") + "'/>"), 2 * kLittle), "");
-    EXPECT_EQ(extract(pageOf("x", "<Path Data='" + times(100'000, "\"") + "'/>"), 2 * kLittle), kRefusal);
+    EXPECT_EQ(extract(pageOf("x", "<Path Data='" + repeated("1", 100'000) + "'/>"), 2 * kLittle), "");
+    EXPECT_EQ(extract(pageOf("x", "<Path Data='" + repeated("\"", 100'000) + "'/>"), 2 * kLittle), kRefusal);
     // Each of these elements needs the declaration again.
-    EXPECT_EQ(extract(pageOf(times(80, "n"), times(30'000, "<x:a/>")), 1 << 30), "");
-    EXPECT_EQ(extract(pageOf(times(100'000, "n"), times(30'000, "<x:a/>")), 1 << 30),
+    EXPECT_EQ(extract(pageOf(repeated("n", 80), repeated("<x:a/>", 30'000)), 1 << 30), "");
+    EXPECT_EQ(extract(pageOf(repeated("n", 100'000), repeated("<x:a/>", 30'000)), 1 << 30),
               "DWFOverflowException: The markup of the page is too large");
 }
 

@@ -7,6 +7,7 @@
 
 #include "dwf/package/content/ContentManager.h"
 #include "tests/package/packages.h"
+#include "tests/support/strings.h"
 
 namespace DWFPackaging::test {
 
@@ -80,11 +81,7 @@ inline std::string values(const IteratorPtr<DWFProperty*>& properties) {
     return list;
 }
 
-inline std::string repeated(const std::string& text, size_t count) {
-    std::string result;
-    while (count--) result += text;
-    return result;
-}
+using testing_support::repeated;
 
 // A package reader that serves documents out of a map, which a test may change.
 struct Shelf : DWFPackageReader {

@@ -11,6 +11,7 @@
 #include "dwfcore/OutputBufferDescriptor.h"
 #include "dwfcore/Zlib.h"
 #include "tests/core/stream_support.h"
+#include "tests/support/zip.h"
 
 namespace {
 
@@ -158,11 +159,8 @@ TEST(OutputBufferDescriptor, OverwritesGrowsAndCountsBackFromTheEnd) {
 
 // The raw deflate data within what plain zlib makes.
 std::string deflated(const std::string& bytes) {
-    uLongf size = compressBound(bytes.size());
-    std::string wrapped(size, '\0');
-    compress(reinterpret_cast<Bytef*>(wrapped.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()),
-             bytes.size());
-    return wrapped.substr(2, size - 6);
+    const std::string wrapped = testing_support::zlibOf(bytes);
+    return wrapped.substr(2, wrapped.size() - 6);
 }
 
 TEST(DecompressingStream, LosesNothingThatZlibStillHoldsWhenTheInputIsUsedUp) {

@@ -1,7 +1,5 @@
 // 3D models in DWFx packages. The streams are spelt by hand; docs/w3d.md has the format.
 
-#include <zlib.h>
-
 #include <cmath>
 #include <random>
 #include <set>
@@ -9,6 +7,8 @@
 #include "Common/limits.h"
 #include "tests/filter/support.h"
 #include "tests/support/dwfx.h"
+#include "tests/support/strings.h"
+#include "tests/support/zip.h"
 
 namespace filter_test {
 namespace {
@@ -33,20 +33,9 @@ std::string shell(Suboptions form, const std::vector<float>& points, const std::
            word(faces.size() + 1) + "\x08" + raw(faces);
 }
 
-std::string compressed(const std::string& opcodes) {
-    const std::string plain = opcodes + "z";
-    uLongf size = compressBound(plain.size());
-    std::string packed(size, 0);
-    compress(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(plain.data()),
-             plain.size());
-    return "Z" + packed.substr(0, size);
-}
+std::string compressed(const std::string& opcodes) { return "Z" + testing_support::zlibOf(opcodes + "z"); }
 
-std::string times(size_t count, const std::string& opcodes) {
-    std::string all;
-    while (count-- > 0) all += opcodes;
-    return all;
-}
+using testing_support::repeated;
 
 const std::string kLine = line({0, 0, 0, 1, 1, 20});
 // Each point has its number as z, by which the tests know it after the drawing has been scaled.
@@ -139,7 +128,7 @@ TEST_F(ModelLoad, AColourWithSomeRedHoldsForLinesAndFacesUpToTheEndOfItsStream) 
 }
 
 TEST_F(ModelLoad, DamageIsReportedUnlessSomethingIsDrawn) {
-    const std::string many = times(2000, kLine);  // several of the blocks in which a stream is read
+    const std::string many = repeated(kLine, 2000);  // several of the blocks in which a stream is read
     const struct {
         std::string stream;
         int result;
@@ -149,14 +138,14 @@ TEST_F(ModelLoad, DamageIsReportedUnlessSomethingIsDrawn) {
         {kHeader + color(1, 2, 3), 1, 0},
         {kHeader + compressed(color(1, 2, 3)), 1, 0},
         {"", -7, 0},
-        {times(9, kEnd), -7, 0},
+        {repeated(kEnd, 9), -7, 0},
         {"no model at all", -7, 0},
         {kHeader + kLine.substr(0, 9), -7, 0},
         {kHeader + compressed(many).substr(0, 5), -7, 0},
         {kHeader + "\xFF" + kLine, -7, 0},
         {kHeader + kLine + "\xFF" + many, 1, 1},
         {kHeader + kLine + kLine.substr(0, 9), 1, 1},
-        {kHeader + kEnd + times(16 * 1024 - kHeader.size() - 1, "x") + many, 1, 0},
+        {kHeader + kEnd + repeated("x", 16 * 1024 - kHeader.size() - 1) + many, 1, 0},
         {";; HSF V99.00 \n" + many + kEnd, 1, 2000},
     };
     for (const auto& c : cases) {
@@ -172,7 +161,7 @@ TEST_F(ModelLoad, DamageIsReportedUnlessSomethingIsDrawn) {
 
 TEST_F(ModelLoad, ImagesAndExternalReferencesAreNotLookedInto) {
     const std::string brokenJpeg = "i" + raw<float>({0, 0, 0}) + "\2" + word(8) + word(8) + "\2" + word(4) + "junk";
-    ASSERT_EQ(loadOpcodes(brokenJpeg + times(20'000, "\x12\1a") + kLine), 1);
+    ASSERT_EQ(loadOpcodes(brokenJpeg + repeated("\x12\1a", 20'000) + kLine), 1);
     EXPECT_EQ(heights(), "0 20");
 }
 
@@ -196,9 +185,11 @@ TEST_F(ModelLoad, WhatKeepsNothingIsWorkAllTheSame) {
     const auto loadLast = [&](const std::string& opcodes) {
         return loadParts({{"a", kCostly}, {"b", kCostly}, {"c", kHeader + kLine + opcodes}}, {"a", "b", "c"});
     };
-    const auto closings = [](size_t count) { return compressed(times(count, ")")); };
-    const auto dictionary = [](size_t count) { return compressed("D\0"s + word(count) + times(5 * count + 4, kEnd)); };
-    const auto emptyBlocks = [](size_t count) { return "Z\x78\x9C" + times(count, "\0\0\0\xFF\xFF"s); };
+    const auto closings = [](size_t count) { return compressed(repeated(")", count)); };
+    const auto dictionary = [](size_t count) {
+        return compressed("D\0"s + word(count) + repeated(kEnd, 5 * count + 4));
+    };
+    const auto emptyBlocks = [](size_t count) { return "Z\x78\x9C" + repeated("\0\0\0\xFF\xFF"s, count); };
     EXPECT_EQ(loadLast(closings(1000) + dictionary(1000) + emptyBlocks(1000)), 1);
     EXPECT_EQ(loadLast(closings(100'000)), -1);
     EXPECT_EQ(loadLast(dictionary(100'000)), -1);

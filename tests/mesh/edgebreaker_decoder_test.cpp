@@ -11,6 +11,7 @@
 #include "dwf/w3dtk/mesh/edgebreaker/connectivity.h"
 #include "dwf/w3dtk/mesh/edgebreaker/edgebreaker.h"
 #include "tests/mesh/shapes.h"
+#include "tests/support/strings.h"
 
 namespace w3d {
 namespace {
@@ -38,11 +39,7 @@ std::string wide(std::initializer_list<int> numbers) {
     return text;
 }
 
-std::string repeated(const std::string& text, int count) {
-    std::string result;
-    while (count-- > 0) result += text;
-    return result;
-}
+using testing_support::repeated;
 
 struct Parts {
     int form;

@@ -1,6 +1,6 @@
 #pragma once
 
-// ZIP archives put together by hand, so that they owe nothing to our writer.
+// Compressed data by plain zlib and ZIP archives put together by hand, so that they owe nothing to our writers.
 
 #include <zlib.h>
 
@@ -10,6 +10,15 @@
 #include <string>
 
 namespace testing_support {
+
+// With zlib's header and checksum.
+inline std::string zlibOf(const std::string& bytes, int level = Z_DEFAULT_COMPRESSION) {
+    uLongf size = compressBound(bytes.size());
+    std::string packed(size, '\0');
+    compress2(reinterpret_cast<Bytef*>(packed.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()),
+              bytes.size(), level);
+    return packed.substr(0, size);
+}
 
 using Entries = std::map<std::string, std::string>;
 

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "dwf/duzizu/limits.h"
+#include "tests/support/strings.h"
 #include "tests/w2d/streams.h"
 
 #define WT_INCLUDE_CLASSES
@@ -14,11 +15,7 @@ namespace {
 
 const WT_Logical_Point path[] = {{90'000, 0}, {90'001, 1}, {90'002, 0}};
 
-std::string repeated(std::string_view part, size_t count) {
-    std::string text;
-    while (count-- > 0) text += part;
-    return text;
-}
+using testing_support::repeated;
 
 TEST(Failure, AnObjectRefusedInsideAListFailsTheFile) {
     WT_Macro_Definition macro;

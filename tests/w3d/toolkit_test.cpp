@@ -1,7 +1,5 @@
 // The parse loop, buffers and compression, keys, files and the log.
 
-#include <zlib.h>
-
 #include <random>
 #include <thread>
 
@@ -12,6 +10,7 @@
 #include "dwf/w3dtk/structure/stream_control.h"
 #include "dwfcore/BufferStream.h"
 #include "tests/support/scratch.h"
+#include "tests/support/zip.h"
 #include "tests/w3d/streams.h"
 
 using namespace w3d;
@@ -24,13 +23,7 @@ namespace {
 const std::string header = ";; HSF V15.55 \n";
 const std::string termination = hex("00");
 
-std::string deflated(const std::string& bytes) {
-    std::string out(compressBound(bytes.size()), 0);
-    uLongf size = out.size();
-    compress2(reinterpret_cast<Bytef*>(out.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size(),
-              9);
-    return out.substr(0, size);
-}
+std::string deflated(const std::string& bytes) { return testing_support::zlibOf(bytes, Z_BEST_COMPRESSION); }
 
 std::string segments(int count) {
     std::mt19937 random(1);

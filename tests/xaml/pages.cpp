@@ -1,5 +1,7 @@
 #include "tests/xaml/pages.h"
 
+#include "tests/support/streams.h"
+
 namespace xaml_test {
 namespace {
 
@@ -8,19 +10,6 @@ using namespace testing_support;
 
 constexpr int picture_side = 1000;
 constexpr int units_per_pixel = 10;
-
-class Into_String : public DWFOutputStream {
-public:
-    explicit Into_String(std::string& bytes) : m_bytes(bytes) {}
-    void flush() override {}
-    size_t write(const void* bytes, size_t count) override {
-        m_bytes.append(static_cast<const char*>(bytes), count);
-        return count;
-    }
-
-private:
-    std::string& m_bytes;
-};
 
 class From_Archive : public DWFBufferInputStream {
 public:
@@ -107,7 +96,7 @@ WT_Result Page::getPartOutputStream(const DWFString& content_type, DWFString& na
     const std::string ending =
         type.ends_with("obfuscated-opentype") ? "odttf" : type.substr(type.find_last_of("/+-") + 1);
     name = "/0A1B2C3D-4E5F-6071-8293-" + number + "." + ending;
-    stream = std::make_unique<Into_String>(parts[name.utf8()]);
+    stream = std::make_unique<IntoString>(parts[name.utf8()]);
     return WT_Result::Success;
 }
 
@@ -120,8 +109,8 @@ WT_Result Page::getPartInputStream(const DWFString& uri, std::unique_ptr<DWFInpu
 
 void attach(WT_XAML_File& file, Page& page) {
     file.set_file_mode(WT_File::Write);
-    file.xamlOutputStream = std::make_unique<Into_String>(page.xaml);
-    file.w2xOutputStream = std::make_unique<Into_String>(page.w2x);
+    file.xamlOutputStream = std::make_unique<IntoString>(page.xaml);
+    file.w2xOutputStream = std::make_unique<IntoString>(page.w2x);
     file.opcResourceSerializer = &page;
     file.opcResourceMaterializer = &page;
     EXPECT_OK(file.setPageTransform(page.transform, 10, 10, 1));

@@ -1,6 +1,7 @@
 // The reader on documents that no writer of ours has made: written by hand, broken, and hostile.
 // On this sheet the markup's y is 10000 less the logical one.
 
+#include "tests/support/strings.h"
 #include "tests/xaml/pages.h"
 
 namespace xaml_test {
@@ -13,11 +14,7 @@ WT_Result outcome(const Page& page) {
     return read(page, [](WT_Object&, WT_File&) {});
 }
 
-std::string repeated(const std::string& text, size_t times) {
-    std::string all;
-    while (times-- > 0) all += text;
-    return all;
-}
+using testing_support::repeated;
 
 TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
     const struct {
