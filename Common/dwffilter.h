@@ -173,8 +173,9 @@ typedef struct SaveRequest {
     const Vector* vector;
 } SaveRequest;
 
-// Writes a classic DWF file: on a grid of 32,000 steps, in the nearest of 256 fixed colours, without images and links.
-// The file is written in place, so a failure leaves it incomplete.
+// Writes a classic DWF file on a grid of 32,000 steps, or a DWFx package of one sheet on a grid of 6,528 or 8,448.
+// Both have the nearest of 256 fixed colours, and neither images nor links. The file is written in place, so a failure
+// leaves it incomplete.
 DWFFILTER_API int32_t fltSave(SaveRequest* request);
 
 // ---- Document properties ----

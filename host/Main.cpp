@@ -81,7 +81,11 @@ void run(int argc, char** argv) {
         {"info", "Print kind, size, extents and pages", nullptr, {kPage, kSize, kFit}, printInfo},
         {"render", "Paint a page into a PNG file", "The picture", {kPage, kSize, kFit, kBits, kBackground}, render},
         {"properties", "Print title, author, dates and the like", nullptr, {}, printProperties},
-        {"convert", "Save a page as a classic DWF file", "The new drawing", {kPage}, convert},
+        {"convert",
+         "Save a page as a classic DWF file, or as DWFx",
+         "The new drawing; DWFx if it ends in .dwfx",
+         {kPage},
+         convert},
     };
     CLI::App app("Shows, describes and converts DWF drawings.", "dwfhost");
     app.set_version_flag("--version", "dwfhost " DWF_VERSION);
