@@ -66,6 +66,7 @@ SaveContext::SaveContext(Vector& vector, double scale, WT_File& file, WT_Class_F
 
 template <class Object>
 WT_Result SaveContext::Write(Object* object) {
+    if (!object) return WT_Result::Out_Of_Memory;
     const auto destroy = [this](WT_Object* made) { m_factory.Destroy(made); };
     const std::unique_ptr<Object, decltype(destroy)> owner(object, destroy);
     return object->serialize(m_file);

@@ -1,5 +1,7 @@
 #include "dwf/XAML/class_factory.h"
 
+#include <new>
+
 #include "dwfcore/Exception.h"
 
 using namespace xaml;
@@ -12,21 +14,23 @@ constexpr bool is_offered = !std::same_as<Class_For<Plain>, Plain> || std::deriv
 template <class Plain>
 struct Maker {
     const char* function;
-    const char16_t* failure = nullptr;  // thrown in place of a result
+    const char16_t* failure = nullptr;  // thrown in place of what the constructor throws
 
     template <class... Arguments>
     Plain* operator()(Arguments&... arguments) const {
         if constexpr (!is_offered<Plain>) {
             throw DWFCore::DWFNotImplementedException(u"This opcode not implemented in the factory...", function);
         } else if constexpr (std::same_as<Plain, WT_Fill_Pattern> && (std::same_as<Arguments, const Plain> || ...)) {
-            return new WT_XAML_Fill_Pattern(arguments.pattern_id()...);
+            return new (std::nothrow) WT_XAML_Fill_Pattern(arguments.pattern_id()...);
         } else {
             try {
-                return new Class_For<Plain>(arguments...);
+                return new (std::nothrow) Class_For<Plain>(arguments...);
             } catch (const WT_Result&) {
                 if (!failure) throw;
-                throw DWFCore::DWFMemoryException(failure, function);
+            } catch (const std::bad_alloc&) {
+                if (!failure) throw;
             }
+            throw DWFCore::DWFMemoryException(failure, function);
         }
     }
 };

@@ -1,6 +1,7 @@
 // The libraries when memory runs out.
 
 #include "tests/content/library.h"
+#include "dwf/XAML/class_factory.h"
 #include "dwf/duzizu/w2d_class_factory.h"
 #include "dwf/presentation/ModelViewNode.h"
 #include "dwf/presentation/SceneChanges.h"
@@ -47,6 +48,25 @@ TEST(OutOfMemory, IsADWFMemoryException) {
         ASSERT_TRUE(thrown) << message;
         EXPECT_EQ(failureOf([&] { std::rethrow_exception(thrown); }), std::string("DWFMemoryException: ") + message);
     }
+}
+
+TEST(OutOfMemory, MakesThePageFactoryAnswerNullOrThrowForWhatTheObjectHolds) {
+    const WT_Logical_Point points[3] = {};
+    const auto outcome = [&](size_t failing) {
+        const char* result = "";
+        runFailing(failing, Shortage::eOnce, [&] {
+            try {
+                const std::unique_ptr<WT_Polygon> made(WT_XAML_Class_Factory().Create_Polygon(3, points, true));
+                result = made ? "made" : "null";
+            } catch (const DWFCore::DWFMemoryException&) {
+                result = "thrown";
+            }
+        });
+        return result;
+    };
+    EXPECT_STREQ(outcome(0), "null");
+    EXPECT_STREQ(outcome(1), "thrown");
+    EXPECT_STREQ(outcome(2), "made");
 }
 
 TEST(OutOfMemory, LeavesAChangeWithItsCallerOrItsScene) {
