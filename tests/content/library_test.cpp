@@ -165,6 +165,21 @@ TEST(ContentLoading, ARepeatedIdTakesThePlaceOfTheEarlierElement) {
               R"(</dwf:Objects>)");
 }
 
+TEST(ContentLoading, RepeatedFeaturesEntitiesAndGroupsKeepTheirReferrersOnly) {
+    Library library(R"(<Classes><Class id="c"/></Classes><Features><Feature id="f" classRefs="c"/></Features>)"
+                    R"(<Entities><Entity id="e" classRefs="c"/></Entities>)"
+                    R"(<Objects><Object id="o" entityRef="e" featureRefs="f"/></Objects>)"
+                    R"(<Groups><Group id="g" contentElementRefs="o"/><Group id="g" label="second"/></Groups>)"
+                    R"(<Features><Feature id="f" label="second"/></Features>)"
+                    R"(<Entities><Entity id="e" label="second"/></Entities>)");
+    EXPECT_EQ(bodyOf(library.loaded()),
+              R"(<dwf:Classes><dwf:Class id="c"/></dwf:Classes>)"
+              R"(<dwf:Features><dwf:Feature id="f" label="second"/></dwf:Features>)"
+              R"(<dwf:Entities><dwf:Entity id="e" label="second"/></dwf:Entities>)"
+              R"(<dwf:Objects><dwf:Object id="o" entityRef="e" featureRefs="f "/></dwf:Objects>)"
+              R"(<dwf:Groups><dwf:Group id="g" label="second"/></dwf:Groups>)");
+}
+
 TEST(ContentEditing, RemovalLeavesNoReference) {
     const std::pair<std::function<void(DWFContent&)>, const char*> cases[] = {
         {[](DWFContent& content) { content.removeClass(u"part"); }, "part|costs"},
@@ -205,6 +220,11 @@ TEST(ContentEditing, KeepsIdsUniqueAndRelationsSingle) {
     EXPECT_EQ(ids(content.findEntitiesByClass(base)), "e e");
     content.removeClassFromEntity(entity, base);
     EXPECT_EQ(content.findEntitiesByClass(base), nullptr);
+
+    DWFFeature* const feature = content.addFeature(base, u"f");
+    EXPECT_EQ(ids(content.findFeaturesByClass(base)), "f");
+    content.removeClassFromFeature(feature, base);
+    EXPECT_EQ(content.findFeaturesByClass(base), nullptr);
 
     content.addSharedPropertyReference(entity, content.addSharedProperty(u"first", u"s"));
     DWFPropertySet* const second = content.addSharedProperty(u"second", u"s");
@@ -355,6 +375,21 @@ TEST(ContentManager, AlwaysHasAPrimaryContent) {
     manager.mergeContent(true);
     EXPECT_EQ(ids(manager.getContents()), "b");
     EXPECT_NE(manager.getContent()->findGroup(u"g"), nullptr);
+}
+
+TEST(ContentManager, ReleasesItsContentsToTheCaller) {
+    std::vector<DWFContent*> released;
+    {
+        DWFContentManager manager;
+        manager.addContent(u"b");
+        manager.addContent(u"a");
+        manager.releaseContents(released);
+        EXPECT_FALSE(manager.getContents()->valid());
+    }
+    ASSERT_EQ(released.size(), 2u);
+    const std::unique_ptr<DWFContent> first(released[0]), second(released[1]);
+    EXPECT_EQ(first->id(), u"a");
+    EXPECT_EQ(second->id(), u"b");
 }
 
 TEST(ContentManager, AContentMayOutliveIt) {

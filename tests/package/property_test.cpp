@@ -132,6 +132,28 @@ TEST(PropertyContainer, WritesOwnedOnesBesideItselfAndReferencesAsIds) {
     EXPECT_EQ(container.findPropertyContainer(u"O"), nullptr);
 }
 
+TEST(PropertyContainer, WhatItLetsGoOfOutlivesIt) {
+    DWFPropertyContainer referenced(u"r");
+    DWFPropertyContainer::tList released;
+    {
+        DWFPropertyContainer parent;
+        auto* const doomed = new DWFPropertyContainer(u"d");
+        parent.addPropertyContainer(doomed);
+        parent.addPropertyContainer(new DWFPropertyContainer(u"o"));
+        parent.referencePropertyContainer(&referenced);
+        EXPECT_EQ(parent.findReferencedPropertyContainer(u"r"), &referenced);
+        EXPECT_EQ(parent.findReferencedPropertyContainer(u"o"), nullptr);
+        EXPECT_FALSE(parent.removeOwnedPropertyContainer(&referenced, true));
+        EXPECT_TRUE(parent.removeOwnedPropertyContainer(doomed, true));
+        parent.removeAllPropertyContainers(released);
+        for (const char16_t* id : {u"d", u"o", u"r"}) EXPECT_EQ(parent.findPropertyContainer(id), nullptr);
+    }
+    ASSERT_EQ(released.size(), 2u);
+    const std::unique_ptr<DWFPropertyContainer> owned(released[0]);
+    EXPECT_EQ(owned->id(), u"o");
+    EXPECT_EQ(released[1], &referenced);
+}
+
 TEST(PropertyContainer, CopyingMovesOrRefersToWhatTheSourceOwns) {
     struct Case {
         bool takeOwnership, makeReferences;

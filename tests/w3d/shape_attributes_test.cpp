@@ -155,6 +155,36 @@ TK_Shell shell_of(const shapes::Shape& shape) {
     return shell;
 }
 
+TEST(ShapeAttributes, WhatASetterIsGivenComesBackFromTheStream) {
+    // As good for colours as for normals and indices.
+    static constexpr float floats[] = {1, 0, 0, 0, 1, 0, 0, 0, 1, 0, 1, 0, 1, 0, 0};
+    static constexpr uint8_t bytes[] = {1, 0, 3, 4, 5};
+    const auto check = [](auto set, const auto* values, auto array, size_t count) {
+        TK_Shell shell;
+        shell.SetPoints(4, std::array<float, 12>{0, 0, 0, 1, 0, 0, 1, 1, 0, 0, 1, 0}.data());
+        shell.SetFaces(8, std::array{3, 0, 1, 2, 3, 0, 2, 3}.data());
+        (shell.*set)(values);
+        const auto read = read_shell(written(shell)).*array;
+        return std::ranges::equal(read, std::span(values, count),
+                                  [](float a, float b) { return std::abs(a - b) < 0.01f; });
+    };
+    using S = TK_Shell;
+    for (const auto colors : {&S::vertex_face_colors, &S::vertex_edge_colors, &S::vertex_marker_colors})
+        EXPECT_TRUE(check(&S::SetVertexColors, floats, colors, 12));
+    for (const auto indices : {&S::vertex_face_indices, &S::vertex_edge_indices, &S::vertex_marker_indices})
+        EXPECT_TRUE(check(&S::SetVertexIndices, floats, indices, 4));
+    EXPECT_TRUE(check(&S::SetVertexMarkerSymbols, bytes, &S::marker_symbols, 4));
+    EXPECT_TRUE(check(&S::SetFaceColors, floats, &S::face_colors, 6));
+    EXPECT_TRUE(check(&S::SetFaceIndices, floats, &S::face_indices, 2));
+    EXPECT_TRUE(check(&S::SetFaceNormals, floats, &S::face_normals, 6));
+    EXPECT_TRUE(check(&S::SetFacePatterns, bytes, &S::face_patterns, 2));
+    EXPECT_TRUE(check(&S::SetEdgeColors, floats, &S::edge_colors, 15));
+    EXPECT_TRUE(check(&S::SetEdgeIndices, floats, &S::edge_indices, 5));
+    EXPECT_TRUE(check(&S::SetEdgeNormals, floats, &S::edge_normals, 15));
+    EXPECT_TRUE(check(&S::SetEdgeVisibilities, bytes, &S::edge_visibilities, 5));
+    EXPECT_TRUE(check(&S::SetEdgePatterns, bytes, &S::edge_patterns, 5));
+}
+
 TEST(ShapeAttributes, Regions) {
     const std::string start = written(shell_of(shapes::sheet(1, 3))).replace(1, 1, "\x18");
     const auto regions = [&](const char* entry) { return read_shell(start + '\x33' + hex(entry) + '\0').face_regions; };

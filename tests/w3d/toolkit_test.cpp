@@ -136,6 +136,18 @@ TEST(Parse, HandlersKeepNoRoomOfAFinishedOpcode) {
     EXPECT_LT(dynamic_cast<TK_Color&>(reader.GetOpcodeHandler(TKE_Color)).diffuse.name.capacity(), 100u);
 }
 
+TEST(Parse, ExternalReferencesWaitInTheirOrder) {
+    Toolkit toolkit;
+    ASSERT_EQ(toolkit.AddExternalReference("first", 1), TK_Ok);
+    ASSERT_EQ(toolkit.AddExternalReference("second", 2), TK_Ok);
+    EXPECT_STREQ(toolkit.GetExternalReferenceName(), "first");
+    EXPECT_TRUE(toolkit.NextExternalReference());
+    EXPECT_STREQ(toolkit.GetExternalReferenceName(), "second");
+    EXPECT_EQ(toolkit.GetExternalReferenceContext(), 2);
+    for (int again = 0; again < 2; ++again) EXPECT_FALSE(toolkit.NextExternalReference());
+    EXPECT_EQ(toolkit.GetExternalReferenceName(), nullptr);
+}
+
 TEST(Parse, ToolkitsOnTwoThreadsShareNothing) {
     const std::string text = converted(header + "Z" + deflated(segments(300) + "z"), Binary, Text);
     const auto work = [&] { EXPECT_EQ(converted(converted(text, Text, Binary), Binary, Text), text); };
