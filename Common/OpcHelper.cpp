@@ -1,6 +1,7 @@
 #include "Common/OpcHelper.h"
 
 #include "dwf/dwfx/reader/XML.h"
+#include "dwf/opc/limits.h"
 #include "dwf/package/GraphicResource.h"
 #include "dwfcore/BufferStream.h"
 #include "dwfcore/MIME.h"
@@ -37,20 +38,26 @@ std::unique_ptr<DWFResource> ResourceFor(const DWFString& type) {
 
 }  // namespace
 
-OpcHelper::Output OpcHelper::AddResource(std::unique_ptr<DWFResource> resource) {
-    const Bytes bytes = m_resources.emplace_back(resource.get(), std::make_shared<std::string>()).second;
+void OpcHelper::GiveToSection(std::unique_ptr<DWFResource> resource) {
     DWFResource* const added = resource.release();
     DWFCore::adopt(added, [&] { m_section.addResource(added, true); });
-    return std::make_unique<XamlResourceOutputStream>(bytes);
+}
+
+OpcHelper::Output OpcHelper::AddResource(std::unique_ptr<DWFResource> resource) {
+    SpillingOutputStream& bytes =
+        m_resources.emplace_back(resource.get(), DWFPackaging::limits::kXMLPartMemoryBytes).second;
+    GiveToSection(std::move(resource));
+    return std::make_unique<DWFBufferOutputStream>(&bytes, false, DWFCore::kStreamBlockBytes);
 }
 
 OpcHelper::Output OpcHelper::AddPart(std::unique_ptr<DWFResource> resource, DWFString& name) {
     name = m_names.next(false) + u"." + DWFMIME::GetExtension(resource->mime());
     resource->setHRef(name);
     resource->setPublishedName(name);
-    Output stream = AddResource(std::move(resource));
-    m_parts[name] = m_resources.back().second;
-    return stream;
+    const Bytes bytes = std::make_shared<std::string>();
+    m_parts[name] = {resource.get(), bytes};
+    GiveToSection(std::move(resource));
+    return std::make_unique<XamlResourceOutputStream>(bytes);
 }
 
 void OpcHelper::RelatePageTo(DWFResource& resource) {
@@ -59,7 +66,8 @@ void OpcHelper::RelatePageTo(DWFResource& resource) {
 }
 
 void OpcHelper::Finish() {
-    for (const auto& [resource, bytes] : m_resources) resource->setInputStream(new DWFBufferInputStream(bytes));
+    for (auto& [resource, bytes] : m_resources) resource->setInputStream(bytes.finish().release());
+    for (const auto& [name, part] : m_parts) part.first->setInputStream(new DWFBufferInputStream(part.second));
 }
 
 WT_Result OpcHelper::getPartOutputStream(const DWFString& contentType, DWFString& name, Output& stream) {
@@ -73,7 +81,7 @@ WT_Result OpcHelper::getPartOutputStream(const DWFString& contentType, DWFString
 WT_Result OpcHelper::getPartInputStream(const DWFString& name, std::unique_ptr<DWFInputStream>& stream) {
     const auto part = m_parts.find(name);
     if (part == m_parts.end()) return WT_Result::Named_View_Not_Found;
-    stream = std::make_unique<DWFBufferInputStream>(part->second);
+    stream = std::make_unique<DWFBufferInputStream>(part->second.second);
     return WT_Result::Success;
 }
 

@@ -1,10 +1,12 @@
 #pragma once
 
-// The parts of the one section that a save writes. Each is collected in memory and becomes a resource of the section.
+// The parts of the one section that a save writes. Each is collected and becomes a resource of the section.
 
+#include <list>
 #include <map>
 
 #include "dwf/XAML/parts.h"
+#include "dwf/opc/XMLStream.h"
 #include "dwf/package/Section.h"
 #include "dwfcore/UUID.h"
 
@@ -18,9 +20,10 @@ public:
     // REQUIRES: the section outlives this.
     explicit OpcHelper(DWFPackaging::DWFSection& section) : m_section(section) {}
 
-    // Gives the resource to the section. Its bytes are those that the stream has taken when it dies.
+    // Gives the resource to the section. What the stream takes goes into a temporary file once it is much.
     Output AddResource(std::unique_ptr<DWFPackaging::DWFResource> resource);
-    // The same for one that the page refers to, by `name`.
+    // The same for one that the page refers to, by `name`. Its bytes stay in memory, where they are once the stream has
+    // died.
     Output AddPart(std::unique_ptr<DWFPackaging::DWFResource> resource, DWFString& name);
     // Makes the page, which is the section's first graphic, point to the resource. REQUIRES: there is one.
     void RelatePageTo(DWFPackaging::DWFResource& resource);
@@ -35,10 +38,12 @@ public:
 private:
     using Bytes = std::shared_ptr<std::string>;
 
+    void GiveToSection(std::unique_ptr<DWFPackaging::DWFResource> resource);
+
     DWFPackaging::DWFSection& m_section;
     DWFCore::DWFUUID m_names;
-    std::vector<std::pair<DWFPackaging::DWFResource*, Bytes>> m_resources;
-    std::map<DWFString, Bytes> m_parts;
+    std::list<std::pair<DWFPackaging::DWFResource*, DWFPackaging::SpillingOutputStream>> m_resources;
+    std::map<DWFString, std::pair<DWFPackaging::DWFResource*, Bytes>> m_parts;
 };
 
 }  // namespace dwffilter

@@ -4,46 +4,28 @@
 
 #include "dwf/opc/limits.h"
 #include "dwfcore/BufferStream.h"
-#include "dwfcore/TempFile.h"
 
 namespace DWFPackaging {
 
 using namespace DWFCore;
 
-namespace {
-
-// Collects bytes in memory, and in a temporary file from the moment they are too many.
-class SpillingOutputStream : public DWFOutputStream {
-public:
-    explicit SpillingOutputStream(size_t memoryLimit) : m_memoryLimit(memoryLimit) {}
-
-    void flush() override {}
-
-    size_t write(const void* buffer, size_t bytes) override {
-        const std::string_view block(static_cast<const char*>(buffer), bytes);
-        if (!m_file && bytes > m_memoryLimit - m_memory.size()) {
-            m_file.reset(DWFTempFile::Create(u"TKOPCXMLTempStream", true));
-            writeAll(*m_file->getOutputStream(), std::exchange(m_memory, {}));
-        }
-        if (m_file)
-            writeAll(*m_file->getOutputStream(), block);
-        else
-            m_memory += block;
-        return bytes;
+size_t SpillingOutputStream::write(const void* buffer, size_t bytes) {
+    const std::string_view block(static_cast<const char*>(buffer), bytes);
+    if (!m_file && bytes > m_memoryLimit - m_memory.size()) {
+        m_file.reset(DWFTempFile::Create(u"TKOPCXMLTempStream", true));
+        writeAll(*m_file->getOutputStream(), std::exchange(m_memory, {}));
     }
+    if (m_file)
+        writeAll(*m_file->getOutputStream(), block);
+    else
+        m_memory += block;
+    return bytes;
+}
 
-    std::unique_ptr<DWFInputStream> finish() {
-        if (m_file) return std::unique_ptr<DWFInputStream>(m_file->getInputStream());
-        return std::make_unique<DWFBufferInputStream>(std::move(m_memory));
-    }
-
-private:
-    size_t m_memoryLimit;
-    std::string m_memory;
-    std::unique_ptr<DWFTempFile> m_file;
-};
-
-}  // namespace
+std::unique_ptr<DWFInputStream> SpillingOutputStream::finish() {
+    if (m_file) return std::unique_ptr<DWFInputStream>(m_file->getInputStream());
+    return std::make_unique<DWFBufferInputStream>(std::move(m_memory));
+}
 
 std::unique_ptr<DWFInputStream> serializeToStream(const std::function<void(DWFXMLSerializer&)>& write,
                                                   bool useTempFile) {

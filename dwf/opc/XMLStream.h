@@ -6,9 +6,26 @@
 #include <memory>
 
 #include "dwfcore/Stream.h"
+#include "dwfcore/TempFile.h"
 #include "dwfcore/XMLSerializer.h"
 
 namespace DWFPackaging {
+
+// Collects bytes in memory, and in a temporary file from the moment they are too many.
+class SpillingOutputStream : public DWFCore::DWFOutputStream {
+public:
+    explicit SpillingOutputStream(size_t memoryLimit) : m_memoryLimit(memoryLimit) {}
+
+    void flush() override {}
+    size_t write(const void* buffer, size_t bytes) override;
+    // Ends the writing. The stream owns what was written.
+    std::unique_ptr<DWFCore::DWFInputStream> finish();
+
+private:
+    size_t m_memoryLimit;
+    std::string m_memory;
+    std::unique_ptr<DWFCore::DWFTempFile> m_file;
+};
 
 // Runs `write` on a serializer with a UUID sequence of its own. The stream owns what was written. With `useTempFile`
 // a document that is too large for memory (limits.h) is kept in a temporary file.
