@@ -1,8 +1,10 @@
 #include "Common/Allowance.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "Common/limits.h"
+#include "dwfcore/limits.h"
 #include "platform/text/unicode.h"
 
 namespace dwffilter {
@@ -49,6 +51,21 @@ bool Allowance::admitFace(const FontRecord& font) {
     return m_faces.contains(face) || (m_faces.size() < limits::kPageFaces && m_faces.emplace(face).second);
 }
 
+void Allowance::shareWith(std::shared_ptr<DWFCore::Budget> package, const Vector* vector) {
+    if (!m_package) m_package = std::move(package);
+    settle(vector);
+}
+
+// Only the budget that every archive has is shared. What a large one has earned beyond that is its readers' alone.
+void Allowance::settle(const Vector* vector) {
+    constexpr int64_t kShared = DWFCore::limits::kLeastBudgetBytes;
+    if (!m_package) return;
+    const int64_t left = m_package->take(0) + m_takenFromPackage;
+    m_packageMemory = std::clamp<int64_t>(kShared - left, 0, kShared);
+    const int64_t taken = std::clamp<int64_t>(Vectiq_GetMemoryUse(vector), 0, kShared - m_packageMemory);
+    m_package->take(taken - std::exchange(m_takenFromPackage, taken));
+}
+
 uint64_t Allowance::memoryLeft(const Vector* vector) const {
     return limits::kPageMemory.left(m_fileBytes, memoryUse(vector));
 }
@@ -60,7 +77,7 @@ uint64_t Allowance::paintLimit() const { return limits::kPagePainting.of(m_fileB
 uint64_t Allowance::memoryUse(const Vector* vector) const {
     // Reader, scale pass and painter each have a buffer for the longest list of points.
     const uint64_t buffers = 3 * sizeof(Point3) * m_longestList;
-    return Vectiq_GetMemoryUse(vector) + buffers;
+    return Vectiq_GetMemoryUse(vector) + buffers + m_streamMemory + m_packageMemory;
 }
 
 bool Allowance::hasRoom(const Vector* vector, uint64_t bytes) const {

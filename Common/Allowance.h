@@ -3,11 +3,13 @@
 // What one page may cost. Compression lets a few kilobytes bring millions of objects, so a page has a fixed allowance
 // of memory, effort and pixels, and earns more with each byte of its file.
 
+#include <memory>
 #include <set>
 #include <string>
 #include <tuple>
 
 #include "Common/dwffilter.h"
+#include "dwfcore/Budget.h"
 
 namespace dwffilter {
 
@@ -36,6 +38,13 @@ public:
     // Looking for a face is slow. False for a new one after too many, which is then to go without its name.
     bool admitFace(const FontRecord& font);
 
+    // The package's readers and the vector have one memory between them. These two tell each side what the other has
+    // taken so far: the first before a part is read, the second before the package is asked for more.
+    void shareWith(std::shared_ptr<DWFCore::Budget> package, const Vector* vector);
+    void settle(const Vector* vector);
+    // What the reader of a 2D stream keeps at present.
+    void setStreamMemory(uint64_t bytes) { m_streamMemory = bytes; }
+
     // For readers that keep their own accounts, and say when what was left did not suffice.
     uint64_t memoryLeft(const Vector* vector) const;
     uint64_t modelWorkLeft() const;
@@ -56,6 +65,10 @@ private:
     uint64_t m_pixels = 0;
     uint64_t m_longestList = 0;
     uint64_t m_modelWork = 0;
+    uint64_t m_streamMemory = 0;
+    uint64_t m_packageMemory = 0;
+    std::shared_ptr<DWFCore::Budget> m_package;
+    int64_t m_takenFromPackage = 0;
     bool m_overdrawn = false;
     std::set<std::tuple<std::u16string, int32_t, uint8_t, uint8_t>, std::less<>> m_faces;
 };

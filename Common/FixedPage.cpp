@@ -21,10 +21,10 @@ using Stream = std::unique_ptr<DWFInputStream>;
 
 // What has to be inflated to read the resource: for a Canvas, "part?canvas", the whole part. It never delivers more
 // than it says is available. Null when it cannot be read; the filter has no password for a protected one.
-Stream PartBehind(const DWFResource& resource) {
+NoticedPtr<DWFInputStream> PartBehind(const DWFResource& resource) {
     if (resource.isProtected()) return nullptr;
     const std::u16string_view href = resource.href().view();
-    Stream part = resource.packageReader()->extract(href.substr(0, href.find(u'?')));
+    auto part = Noticed(resource.packageReader()->extract(href.substr(0, href.find(u'?'))));
     // Data that inflates to nothing takes time too, and is paid from the archive's budget.
     return part && part->budget() && part->budget()->take(0) >= 0 ? std::move(part) : nullptr;
 }
@@ -42,7 +42,8 @@ private:
 };
 
 int OpenMarkup(LoadContext& context, DWFResource& resource, Stream& stream) {
-    const Stream part = PartBehind(resource);
+    const auto part = PartBehind(resource);
+    if (part) context.allowance.shareWith(part->budget(), context.vector);
     FLT_TRY(context.allowance.admitMarkup(context.vector, part ? part->available() : 0));
     Stream markup = part ? resource.getInputStream() : nullptr;
     if (!markup) return FLT_READ_FAILED;
@@ -62,7 +63,7 @@ public:
         if (!dotted && uri.findFirst(u'/') >= 0) return WT_Result::Unsupported_Data;
         DWFResource* const resource = Find(uri.view().substr(dotted ? 2 : 0));
         if (!resource) return WT_Result::Named_View_Not_Found;
-        const Stream part = PartBehind(*resource);
+        const auto part = PartBehind(*resource);
         if (!part) return WT_Result::Internal_Error;
         if (!m_allowance.admitPart(part->available())) return WT_Result::Out_Of_Memory;
         stream = resource->getInputStream();

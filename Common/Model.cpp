@@ -56,12 +56,13 @@ struct MeteredToolkit : BStreamFileToolkit {
 int LoadModel(LoadContext& context, DWFPackaging::DWFResource& resource) {
     if (!dynamic_cast<DWFPackaging::DWFGraphicResource*>(&resource)) return FLT_SUCCESS;
     FLT_TRY(context.allowance.check(context.vector));
+    const auto stream = Open(resource);
+    if (stream) context.allowance.shareWith(stream->budget(), context.vector);
     W3dDrawState drawState{context};
     MeteredToolkit toolkit(context);
     toolkit.options.decompress_images = false;
     InstallModelHandlers(toolkit, drawState);
 
-    const auto stream = Open(resource);
     if (stream && ParseAll(toolkit, *stream) && toolkit.state.header_seen) return FLT_SUCCESS;
     return toolkit.state.out_of_memory || toolkit.state.over_limit ? FLT_NO_MEMORY : FLT_READ_FAILED;
 }

@@ -36,6 +36,7 @@ int LoadPackageGraphics(LoadContext& context, ImageDecodeFunction decodeImage) {
         section.readDescriptor();
         for (DWFResource* resource : section.getResourcesByRole()) {
             KeepFirstFailure(result, Guarded([&] { return LoadResource(context, section, *resource, decodeImage); }));
+            context.allowance.settle(context.vector);
         }
     }
     return result;

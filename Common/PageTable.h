@@ -37,6 +37,7 @@ public:
 
     size_t read(void* buffer, size_t bytes);
     void skip(uint64_t bytes);
+    std::shared_ptr<DWFCore::Budget> budget() const { return m_stream ? m_stream->budget() : nullptr; }
     // Reads the rest. False when the package could not deliver the whole page.
     bool finish();
 

@@ -27,6 +27,27 @@ WT_Result W2dStreamSeek(WT_File& file, int64_t distance, int64_t& moved) {
     return WT_Result::Success;
 }
 
+// The reader and the vector have one memory between them, but each keeps its own account.
+class SharedMemory {
+public:
+    SharedMemory(w2d::Budget& budget, LoadContext& context) : m_budget(budget), m_context(context) {}
+
+    // Before each opcode. An operand stands in memory twice while it grows, so the reader gets half of what is left.
+    void settle() {
+        const size_t left = m_budget.left();
+        m_context.allowance.setStreamMemory(w2d::limits::kept_bytes - m_withheld - left);
+        const uint64_t granted = m_context.allowance.memoryLeft(m_context.vector) / 2 + w2d::limits::text_bytes;
+        if (left > granted && m_budget.keep(left - granted) == WT_Result::Success) m_withheld += left - m_budget.left();
+    }
+    // Whether the reader has had less than it would by itself.
+    bool isShort() const { return m_withheld > 0; }
+
+private:
+    w2d::Budget& m_budget;
+    LoadContext& m_context;
+    size_t m_withheld = 0;
+};
+
 }  // namespace
 
 int ReadW2dStream(WT_File& file, LoadContext& context) {
@@ -37,12 +58,23 @@ int ReadW2dStream(WT_File& file, LoadContext& context) {
     file.stream_seek_callback = W2dStreamSeek;
     file.set_file_mode(WT_File::Read);
     file.set_stream_user_data(&context);
-    if (context.pageStream) file.options.stored_bytes = context.allowance.fileBytes();
+    if (context.pageStream) {
+        file.options.stored_bytes = context.allowance.fileBytes();
+        context.allowance.shareWith(context.pageStream->budget(), context.vector);
+    }
 
     WT_Result result = file.open();
-    while (result == WT_Result::Success && context.status == FLT_SUCCESS) result = file.read_and_dispatch_next();
-    if (context.pageStream && !context.pageStream->finish()) throw DWFCore::DWFIOException(u"The page is damaged");
-    return context.status == FLT_SUCCESS ? ResultCode(result) : context.status;
+    SharedMemory memory(file.budget, context);
+    while (result == WT_Result::Success && context.status == FLT_SUCCESS) {
+        memory.settle();
+        result = file.read_and_dispatch_next();
+    }
+    if (result == WT_Result::Out_Of_Memory && memory.isShort()) context.allowance.overdraw();
+    const int code = context.status == FLT_SUCCESS ? ResultCode(result) : context.status;
+    // The rest of a page that has asked for too much may be a gigabyte.
+    if (code != FLT_NO_MEMORY && context.pageStream && !context.pageStream->finish())
+        throw DWFCore::DWFIOException(u"The page is damaged");
+    return code;
 }
 
 std::u16string WideText(const WT_Counted_String& text) {

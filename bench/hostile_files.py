@@ -23,6 +23,7 @@ import zlib
 SECONDS, MEGABYTES = 4, 512
 MB = 1 << 20
 LINE = b"L 0,0 100,100 "
+SECTION = b"{\0\0\0\0\x11\0"
 
 # A document is given as pieces, each either bytes or an iterable of pieces, so that a gigabyte is never held whole.
 
@@ -119,6 +120,15 @@ def image(png):
     return b"(Image JPEG 1 8192,8192 0,0 100,100 (%d %s))" % (len(png), png.hex().encode())
 
 
+def section(pieces):
+    packer = zlib.compressobj()
+    return [SECTION, map(packer.compress, flat(pieces)), (packer.flush() for _ in "1"), b"}"]
+
+
+def points(count):
+    return times(count // 200, b"\x10\xc8" + struct.pack("<4h", 1, 1, -1, -1) * 100)
+
+
 def text_without_font(letters):
     return b"(Text 0,0 \"" + b"0378" * letters + b"\")"
 
@@ -182,10 +192,10 @@ def stretch(pieces):
     return [b"Z", map(packer.compress, flat([pieces, b"z"])), (packer.flush() for _ in "1")]
 
 
-def model(opcodes, named=1, deflated=True, filler=800_000):
+def model(opcodes, named=1, deflated=True, filler=800_000, sections=b""):
     """A stream with a line in it, which `named` sections draw. The filler does not shrink, and so earns it more."""
     return dwfx(descriptor=b"<Resources><GraphicResource role='3d streaming graphics' href='/w'/></Resources>",
-                m=[b"<Manifest><Sections>", times(named, SHEET % b""), b"</Sections></Manifest>"],
+                m=[b"<Manifest><Sections>", times(named, SHEET % b""), sections, b"</Sections></Manifest>"],
                 filler=random.randbytes(filler),
                 w=[MODEL_HEAD, MODEL_LINE, stretch(opcodes) if deflated else opcodes, b"\0"])
 
@@ -314,6 +324,18 @@ FILES = {
     "model: 900 MB of empty deflate blocks":
         lambda: model([b"Z\x78\x9c", times(MB, EMPTY_BLOCKS)], deflated=False, named=20),
     "model: 30,000 sections of one small stream": lambda: model(b"", named=30_000),
+    "twice: 270 MB of empty deflate blocks": lambda: package(opcodes=[SECTION, b"\x78\x9c", times(6 * MB, EMPTY_BLOCKS)]),
+    "twice: 25 million empty sections": lambda: package(opcodes=again(25 * 10**6, section(b""))),
+    "together: 130,000 sections, then points":
+        lambda: package(sections=times(130_000, b"<Section/>"), opcodes=section(points(10**7))),
+    "together: block references, then points":
+        lambda: package(opcodes=section([times(200_000, b"(BlockRef 'Null' 0 0 0)"), points(24 * 10**6)]), version=b"00.55"),
+    "together: points, then 120 MB of blanks":
+        lambda: package(opcodes=section([points(10**7), b"L 0,0", times(120 * MB, b" "), b"9,9 "])),
+    "together: 120 MB of blanks, then points":
+        lambda: package(opcodes=section([b"L 0,0", times(120 * MB, b" "), b"9,9 ", points(24 * 10**6)])),
+    "together: 130,000 sections and a model":
+        lambda: model(again(36, strips(1000)), sections=times(130_000, b"<Section/>")),
 }
 
 

@@ -202,6 +202,12 @@ TEST_F(ModelLoad, AnOpcodeMayTakeOnlyTheMemoryThatTheDrawingLeaves) {
     EXPECT_EQ(loadOpcodes(faces + announced(383 << 20)), -1);
 }
 
+TEST_F(ModelLoad, WhatThePackageHasBuiltCountsAgainstThatMemoryToo) {
+    const Sheet crowded{.paper = "<Resources>" + times(20'000, "<Resource/>") + "</Resources>"};
+    EXPECT_EQ(loadParts({{"a", kHeader + kLine + announced(300 << 20)}}, {"a"}, {crowded}), 1);
+    EXPECT_EQ(loadParts({{"a", kHeader + kLine + announced(383 << 20)}}, {"a"}, {crowded}), -1);
+}
+
 TEST_F(ModelLoad, TheSampleIsDrawnWholeAndCanBeSaved) {
     ASSERT_EQ(load(readFile(std::filesystem::path(DWF_SOURCE_DIR) / "samples/model.dwfx")), 1);
     std::map<RastiqColor, int> counts;

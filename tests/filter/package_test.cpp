@@ -119,6 +119,14 @@ TEST_F(Packages, WhosePointsWouldTakeMoreMemoryThanAPageHasAreRefused) {
     EXPECT_EQ(load(package({{stream(line + " ")}})), -1);
 }
 
+TEST_F(Packages, WhatTheStreamKeepsCountsAgainstThatMemoryToo) {
+    std::string page = "(DWF V00.55)L 0,0 9,9 ";
+    for (int i = 0; i < 40'000; ++i) page += "(BlockRef Null 0 0 0)";
+    page += "P 3600000";
+    for (int i = 0; i < 3'600'000; ++i) page += " 1,1";
+    EXPECT_EQ(load(package({{page + " (EndOfDWF)"}})), -1);
+}
+
 TEST_F(Packages, ABrokenDescriptorCostsOnlyItsTransform) {
     setFile(package({{kLine, "'<"}, {kLine}}));
     EXPECT_EQ(firstObjectOfPage(1), (Points{{0.25, 0.25}, {8.25, 4.25}}));

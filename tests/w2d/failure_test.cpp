@@ -168,6 +168,17 @@ TEST(Limits, OnlyBytesThatAreStoredPayForWork) {
     EXPECT_EQ(outcome_without_free_work(stream(opcodes), 300), WT_Result::Out_Of_Memory);
 }
 
+TEST(Limits, ASectionThatYieldsNothingIsWorkWhenItComesOutOfAnArchive) {
+    using namespace std::string_literals;
+    const std::string empty_blocks = repeated("\0\0\0\xFF\xFF"s, w2d::limits::free_work / 128);
+    const std::string section = "{\0\0\0\0\x11\0\x78\x9C"s + empty_blocks + "\3\0\0\0\0\1}"s;
+    for (const int64_t stored_bytes : {INT64_MAX, int64_t{20'000}}) {
+        Plain_Source source(stream(section));
+        source.file.options.stored_bytes = stored_bytes;
+        EXPECT_EQ(source.read_all(), stored_bytes == INT64_MAX ? WT_Result::End_Of_Drawing : WT_Result::Out_Of_Memory);
+    }
+}
+
 TEST(Limits, TheLongestTextIsReadAndALongerOneIsNotWritten) {
     const std::string longest(w2d::limits::text_bytes, 'a');
     EXPECT_EQ(outcome(written(WT_Title(std::string_view(longest)), ASCII)), WT_Result::End_Of_Drawing);

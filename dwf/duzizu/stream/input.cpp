@@ -9,11 +9,25 @@
 
 using namespace w2d;
 
+namespace {
+
+// Deflate blocks may hold nothing but their code tables, which take long to read. So a byte of a section that has
+// itself been expanded, out of an archive, costs as much as an opcode.
+int64_t section_work(size_t bytes, int64_t stream_bytes, const WT_File& file) {
+    return stream_bytes > file.options.stored_bytes ? static_cast<int64_t>(bytes) * limits::work_per_opcode : 0;
+}
+
+// The room for one long operand is not kept for the rest of the stream.
+bool is_oversized(size_t capacity, size_t needed) { return capacity / 16 > std::max(needed, limits::block_bytes); }
+
+}  // namespace
+
 // Moves the kept and the unconsumed bytes to the start of a buffer of `capacity`, with `gap` bytes between the two.
 void WT_Byte_Queue::rearrange(size_t keep, size_t gap, size_t capacity) {
-    std::unique_ptr<uint8_t[]> larger;
-    if (capacity > m_capacity) larger = std::make_unique_for_overwrite<uint8_t[]>(capacity);
-    uint8_t* const start = larger ? larger.get() : m_buffer.get();
+    std::unique_ptr<uint8_t[]> other;
+    if (capacity > m_capacity || is_oversized(m_capacity, capacity))
+        other = std::make_unique_for_overwrite<uint8_t[]>(capacity);
+    uint8_t* const start = other ? other.get() : m_buffer.get();
     const size_t unconsumed = size();
     if (m_buffer) {
         std::memmove(start, m_next - keep, keep);
@@ -21,8 +35,8 @@ void WT_Byte_Queue::rearrange(size_t keep, size_t gap, size_t capacity) {
     }
     m_next = start + keep;
     m_end = m_next + gap + unconsumed;
-    if (larger) {
-        m_buffer = std::move(larger);
+    if (other) {
+        m_buffer = std::move(other);
         m_capacity = capacity;
     }
 }
@@ -30,7 +44,8 @@ void WT_Byte_Queue::rearrange(size_t keep, size_t gap, size_t capacity) {
 std::span<uint8_t> WT_Byte_Queue::make_room(size_t keep) {
     const size_t used = keep + size();
     const auto room = [this] { return m_capacity - static_cast<size_t>(m_end - m_buffer.get()); };
-    if (room() < limits::block_bytes / 2) rearrange(keep, 0, std::max(2 * used, limits::block_bytes));
+    const size_t ample = std::max(2 * used, limits::block_bytes);
+    if (room() < limits::block_bytes / 2 || is_oversized(m_capacity, ample)) rearrange(keep, 0, ample);
     return {m_end, std::min(room(), std::max(used, limits::block_bytes))};
 }
 
@@ -82,6 +97,7 @@ WT_Result WT_Input::begin_section(int32_t kind) {
     WT_TRY(m_decompressor->start());
     m_compression_kind = kind;
     m_raw.push_front(bytes());
+    m_work += section_work(m_window.size(), m_stream_bytes, m_file);
     m_fetched -= static_cast<int64_t>(m_window.size());
     m_window.truncate();
     return WT_Result::Success;
@@ -133,6 +149,7 @@ WT_Result WT_Input::produce(std::span<uint8_t> room, size_t& count) {
     count = std::min({m_raw.size(), room.size(), std::max<size_t>(m_window.size(), 256)});
     std::ranges::copy(m_raw.bytes().first(count), room.data());
     m_raw.consume(count);
+    m_work -= section_work(count, m_stream_bytes, m_file);  // they lay behind the section after all
     return WT_Result::Success;
 }
 
@@ -146,9 +163,11 @@ WT_Result WT_Input::end_section() {
 }
 
 WT_Result WT_Input::fetch_raw() {
+    if (is_overworked()) return WT_Result::Out_Of_Memory;
     size_t count = 0;
     WT_TRY(read_stream(m_raw.make_room(0), count));
     m_raw.extend(count);
+    m_work += section_work(count, m_stream_bytes, m_file);
     return WT_Result::Success;
 }
 
