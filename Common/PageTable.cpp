@@ -23,14 +23,20 @@ PageEntry EntryOf(DWFResource& resource) {
     return {&resource, graphic ? std::optional(graphic->transform()) : std::nullopt};
 }
 
+// A descriptor that is broken is done without: the manifest lists the resources too, if without their transforms.
+// False when it was too much for the package's budget, which makes each further attempt as costly and as vain.
+bool ReadDescriptor(DWFSection& section) try {
+    section.readDescriptor();
+    return true;
+} catch (const DWFCore::DWFMemoryException&) {
+    throw;  // the descriptor may be sound, and the page would come out at another scale
+} catch (const DWFCore::DWFOverflowException&) {
+    return false;
+} catch (const DWFCore::DWFException&) {
+    return true;
+}
+
 void AddPages(DWFSection& section, std::vector<PageEntry>& pages) {
-    try {
-        section.readDescriptor();
-    } catch (const DWFCore::DWFMemoryException&) {
-        throw;  // the descriptor may be sound, and the page would come out at another scale
-    } catch (const DWFCore::DWFException&) {
-        // The manifest lists the resources too, if without their transforms.
-    }
     for (DWFResource* resource : section.getResourcesByMIME()) {
         if (IsPage(*resource)) pages.push_back(EntryOf(*resource));
     }
@@ -45,7 +51,10 @@ std::unique_ptr<PageTable> BuildDwf6PageTable(const char16_t* fileName) try {
     if (info.type != DWFPackageReader::tPackageInfo::eDWFPackage) return nullptr;
 
     const auto sections = Noticed(table->reader.getManifest()->getSections());
-    for (; sections->valid(); sections->next()) AddPages(*sections->get(), table->pages);
+    for (bool affordable = true; sections->valid(); sections->next()) {
+        affordable = affordable && ReadDescriptor(*sections->get());
+        AddPages(*sections->get(), table->pages);
+    }
     std::ranges::stable_partition(table->pages, [](const PageEntry& page) { return page.resource != nullptr; });
     return table;
 } catch (const std::exception&) {

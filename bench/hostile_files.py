@@ -324,6 +324,9 @@ FILES = {
     "model: 900 MB of empty deflate blocks":
         lambda: model([b"Z\x78\x9c", times(MB, EMPTY_BLOCKS)], deflated=False, named=20),
     "model: 30,000 sections of one small stream": lambda: model(b"", named=30_000),
+    "package: 30 sheets of one list of 50 million ids":
+        lambda: package(sections=times(30, SHEET % PAGE),
+                        descriptor=[b"<Resources><Resource contentIds='", times(50 * 10**6, b"c "), b"'/></Resources>"]),
     "twice: 270 MB of empty deflate blocks": lambda: package(opcodes=[SECTION, b"\x78\x9c", times(6 * MB, EMPTY_BLOCKS)]),
     "twice: 25 million empty sections": lambda: package(opcodes=again(25 * 10**6, section(b""))),
     "together: 130,000 sections, then points":

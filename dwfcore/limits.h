@@ -11,7 +11,7 @@ namespace DWFCore::limits {
 inline constexpr size_t kMaxXMLDepth = 1000;
 
 // The size of one tag or comment, which the parser must hold whole. The path of a drawing can be tens of megabytes.
-inline constexpr size_t kMaxXMLTokenBytes = size_t(256) << 20;
+inline constexpr size_t kMaxXMLTokenBytes = size_t(128) << 20;
 
 // The attributes of one tag, which the parser lists before anybody can refuse them.
 inline constexpr size_t kMaxXMLAttributes = size_t(1) << 18;
