@@ -203,7 +203,7 @@ TEST_F(ModelLoad, AnOpcodeMayTakeOnlyTheMemoryThatTheDrawingLeaves) {
 }
 
 TEST_F(ModelLoad, WhatThePackageHasBuiltCountsAgainstThatMemoryToo) {
-    const Sheet crowded{.paper = "<Resources>" + times(20'000, "<Resource/>") + "</Resources>"};
+    const Sheet crowded{.paper = "<Resources>" + repeated("<Resource/>", 20'000) + "</Resources>"};
     EXPECT_EQ(loadParts({{"a", kHeader + kLine + announced(300 << 20)}}, {"a"}, {crowded}), 1);
     EXPECT_EQ(loadParts({{"a", kHeader + kLine + announced(383 << 20)}}, {"a"}, {crowded}), -1);
 }
