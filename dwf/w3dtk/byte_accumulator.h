@@ -93,7 +93,6 @@ public:
     TK_Status StartCompression();
     // With `flush`, ends the compressed data properly; outside a unit it is then called until all of that is out.
     TK_Status StopCompression(bool flush);
-    bool IsCompressing() const { return m_deflater != nullptr; }
 
 private:
     class Inflater;
