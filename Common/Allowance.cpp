@@ -12,7 +12,7 @@ namespace dwffilter {
 int Allowance::check(const Vector* vector) const {
     const bool inTime =
         m_effort <= limits::kPageEffort.of(m_fileBytes) && m_markupBytes <= limits::kMarkupBytes.of(m_fileBytes);
-    return inTime && !m_overdrawn && hasRoom(vector, 0) ? FLT_SUCCESS : FLT_NO_MEMORY;
+    return inTime && hasRoom(vector, 0) ? FLT_SUCCESS : DWFCore::refused(FLT_NO_MEMORY);
 }
 
 int Allowance::admitPoints(const Vector* vector, uint64_t count) {
@@ -33,16 +33,17 @@ bool Allowance::admitPart(uint64_t bytes) {
     return true;
 }
 
-// Only the decoder learns the size of an image, so there has to be room for a large one.
-bool Allowance::mayDecodeImage(const Vector* vector) const {
+// Only the decoder learns the size of an image, so there has to be room for a large one. The reader of a fixed page may
+// hold a good deal at this time.
+bool Allowance::mayDecodeImage(const Vector* vector) {
+    settle(vector);
     return m_pixels < limits::kPagePixels.of(m_fileBytes) && hasRoom(vector, 3 * limits::kPagePixels.base);
 }
 
 bool Allowance::admitImage(const Vector* vector, const BitmapRecord& bitmap) {
     const uint64_t rows = std::max(bitmap.height, 0);
     m_pixels += std::max(rows * std::max(bitmap.width, 0), limits::kLeastImagePixels);
-    // For a moment the decoder's bitmap and the vector's copy are both there.
-    const uint64_t bytes = bitmap.data ? 2 * rows * std::max(bitmap.bytesPerLine, 0) : 0;
+    const uint64_t bytes = bitmap.data ? rows * std::max(bitmap.bytesPerLine, 0) : 0;
     return m_pixels <= limits::kPagePixels.of(m_fileBytes) && hasRoom(vector, bytes);
 }
 

@@ -31,7 +31,7 @@ public:
     // Before an image or font of a fixed page is inflated. One that is refused leaves room for smaller ones.
     bool admitPart(uint64_t bytes);
     // Images only accompany a drawing: those for which nothing is left are passed over.
-    bool mayDecodeImage(const Vector* vector) const;
+    bool mayDecodeImage(const Vector* vector);
     // Pays for what the decoder has done, also in vain. False when the bitmap is too large to keep.
     bool admitImage(const Vector* vector, const BitmapRecord& bitmap);
 
@@ -45,11 +45,10 @@ public:
     // What the reader of a 2D stream keeps at present.
     void setStreamMemory(uint64_t bytes) { m_streamMemory = bytes; }
 
-    // For readers that keep their own accounts, and say when what was left did not suffice.
+    // For readers that keep their own accounts.
     uint64_t memoryLeft(const Vector* vector) const;
     uint64_t modelWorkLeft() const;
     void spendModelWork(uint64_t work) { m_modelWork += work; }
-    void overdraw() { m_overdrawn = true; }
 
     // For Vectiq_SetPaintLimit: only the painter learns how much of the picture an object covers.
     uint64_t paintLimit() const;
@@ -69,7 +68,6 @@ private:
     uint64_t m_packageMemory = 0;
     std::shared_ptr<DWFCore::Budget> m_package;
     int64_t m_takenFromPackage = 0;
-    bool m_overdrawn = false;
     std::set<std::tuple<std::u16string, int32_t, uint8_t, uint8_t>, std::less<>> m_faces;
 };
 

@@ -32,6 +32,8 @@ int ConvertW2dToVector(LoadContext& context, Vector* vector, ImageDecodeFunction
     InstallDrawingActions(file, decodeImage);
     const bool fixedPages = context.kind == FileKind::Dwfx;
     const int result = fixedPages ? LoadPackageGraphics(context, decodeImage) : ReadW2dStream(file, context);
+    // What is damaged is shown as far as it goes, but a limit never cuts a drawing short.
+    if (result == FLT_NO_MEMORY || context.watch.refused() || context.pageIsRefused) return FLT_NO_MEMORY;
     if (result != FLT_SUCCESS && !context.drawn) return result;
 
     Vectiq_SetPaintLimit(vector, context.allowance.paintLimit());

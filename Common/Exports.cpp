@@ -5,6 +5,7 @@
 #include "Common/Raster.h"
 #include "Common/Results.h"
 #include "Common/dwffilter.h"
+#include "dwfcore/Refusal.h"
 #include "dwfcore/StringPool.h"
 
 static_assert(sizeof(FileInfoRecord) >= FLT_EXTENDED_INFO_SIZE);
@@ -147,13 +148,16 @@ int ReadItems(const MetadataRequest& request) {
     return FLT_SUCCESS;
 }
 
-// No property outlives a call, so the texts of one file need not stay while the host goes on to the next.
+// No property outlives a call, so the texts of one file need not stay while the host goes on to the next. Whatever
+// becomes of a file that has met a limit, its host hears that it would take too much.
 template <class Request>
 int GuardedReading(int (&read)(const Request&), const Request& request) {
-    return Guarded([&] {
+    const DWFCore::RefusalWatch watch;
+    const int result = Guarded([&] {
         const DWFCore::DWFStringPool::Session session;
         return read(request);
     });
+    return result != FLT_SUCCESS && watch.refused() ? FLT_NO_MEMORY : result;
 }
 
 }  // namespace

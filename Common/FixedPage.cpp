@@ -26,7 +26,8 @@ NoticedPtr<DWFInputStream> PartBehind(const DWFResource& resource) {
     const std::u16string_view href = resource.href().view();
     auto part = Noticed(resource.packageReader()->extract(href.substr(0, href.find(u'?'))));
     // Data that inflates to nothing takes time too, and is paid from the archive's budget.
-    return part && part->budget() && part->budget()->take(0) >= 0 ? std::move(part) : nullptr;
+    if (!part || !part->budget()) return nullptr;
+    return part->budget()->take(0) >= 0 ? std::move(part) : DWFCore::refused(nullptr);
 }
 
 // A Canvas comes out of memory, but what its reader builds has to be paid from the archive's budget all the same.

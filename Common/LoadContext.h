@@ -13,6 +13,7 @@
 #include "dwf/duzizu/file.h"
 #include "dwf/duzizu/navigation/url.h"
 #include "dwfcore/Hash.h"
+#include "dwfcore/Refusal.h"
 
 namespace dwffilter {
 
@@ -39,6 +40,7 @@ struct LoadContext {
     // False for a package without pages.
     bool hasStream() const { return !pageTable || pageStream; }
 
+    const DWFCore::RefusalWatch watch;
     const FileKind kind;
     std::u16string fileName;  // of the temporary copy, once there is one
     TempCopyRecord tempCopy;
@@ -48,6 +50,7 @@ struct LoadContext {
     int32_t pageIndex = 0;
     std::optional<PageStream> pageStream;
     std::optional<PageTransform> pageTransform;
+    bool pageIsRefused = false;
 
     Vector* vector = nullptr;
     int status = FLT_SUCCESS;  // else what stopped the drawing

@@ -34,7 +34,7 @@ NoticedPtr<DWFCore::DWFInputStream> Open(DWFPackaging::DWFResource& resource) {
     auto stream = Noticed(resource.getInputStream());
     // Data that inflates to nothing never reaches the toolkit, and is paid from the archive's budget.
     const auto budget = stream ? stream->budget() : nullptr;
-    return budget && budget->take(0) < 0 ? nullptr : std::move(stream);
+    return budget && budget->take(0) < 0 ? DWFCore::refused(nullptr) : std::move(stream);
 }
 
 // Pays for the toolkit's work, also when the package throws in the middle of the stream.
@@ -43,10 +43,7 @@ struct MeteredToolkit : BStreamFileToolkit {
         options.work_limit = allowance.modelWorkLeft();
         options.memory_limit = allowance.memoryLeft(context.vector);
     }
-    ~MeteredToolkit() override {
-        allowance.spendModelWork(limits::kModelStreamWork + state.work);
-        if (state.over_limit) allowance.overdraw();
-    }
+    ~MeteredToolkit() override { allowance.spendModelWork(limits::kModelStreamWork + state.work); }
 
     Allowance& allowance;
 };
@@ -63,8 +60,9 @@ int LoadModel(LoadContext& context, DWFPackaging::DWFResource& resource) {
     toolkit.options.decompress_images = false;
     InstallModelHandlers(toolkit, drawState);
 
-    if (stream && ParseAll(toolkit, *stream) && toolkit.state.header_seen) return FLT_SUCCESS;
-    return toolkit.state.out_of_memory || toolkit.state.over_limit ? FLT_NO_MEMORY : FLT_READ_FAILED;
+    const bool sound = stream && ParseAll(toolkit, *stream) && toolkit.state.header_seen;
+    if (toolkit.state.out_of_memory || toolkit.state.over_limit) return FLT_NO_MEMORY;
+    return sound ? FLT_SUCCESS : FLT_READ_FAILED;
 }
 
 }  // namespace dwffilter

@@ -36,9 +36,11 @@ bool ReadDescriptor(DWFSection& section) try {
     return true;
 }
 
-void AddPages(DWFSection& section, std::vector<PageEntry>& pages) {
+void AddPages(DWFSection& section, bool isRefused, std::vector<PageEntry>& pages) {
     for (DWFResource* resource : section.getResourcesByMIME()) {
-        if (IsPage(*resource)) pages.push_back(EntryOf(*resource));
+        if (!IsPage(*resource)) continue;
+        pages.push_back(EntryOf(*resource));
+        pages.back().isRefused = isRefused;
     }
 }
 
@@ -52,8 +54,10 @@ std::unique_ptr<PageTable> BuildDwf6PageTable(const char16_t* fileName) try {
 
     const auto sections = Noticed(table->reader.getManifest()->getSections());
     for (bool affordable = true; sections->valid(); sections->next()) {
+        const DWFCore::RefusalWatch watch;
         affordable = affordable && ReadDescriptor(*sections->get());
-        AddPages(*sections->get(), table->pages);
+        AddPages(*sections->get(), !affordable || watch.refused(), table->pages);
+        watch.forgive();  // the other pages lack nothing
     }
     std::ranges::stable_partition(table->pages, [](const PageEntry& page) { return page.resource != nullptr; });
     return table;

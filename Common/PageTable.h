@@ -18,6 +18,7 @@ using PageTransform = DWFPackaging::DWFGraphicResource::Matrix;
 struct PageEntry {
     DWFPackaging::DWFResource* resource = nullptr;  // null for a page without bytes
     std::optional<PageTransform> transform;         // none when the section's descriptor does not give one
+    bool isRefused = false;  // the descriptor was too much for the package, so the page's scale is not known
 };
 
 struct PageTable {

@@ -44,9 +44,9 @@ int Guarded(Step&& step) {
     }
 }
 
-// For steps that all run although one failed.
+// For steps that all run although one failed. A lack of memory outweighs what else is wrong.
 constexpr void KeepFirstFailure(int& status, int next) {
-    if (status == FLT_SUCCESS) status = next;
+    if (status == FLT_SUCCESS || next == FLT_NO_MEMORY) status = next;
 }
 
 }  // namespace dwffilter

@@ -39,8 +39,6 @@ public:
         const uint64_t granted = m_context.allowance.memoryLeft(m_context.vector) / 2 + w2d::limits::text_bytes;
         if (left > granted && m_budget.keep(left - granted) == WT_Result::Success) m_withheld += left - m_budget.left();
     }
-    // Whether the reader has had less than it would by itself.
-    bool isShort() const { return m_withheld > 0; }
 
 private:
     w2d::Budget& m_budget;
@@ -69,7 +67,6 @@ int ReadW2dStream(WT_File& file, LoadContext& context) {
         memory.settle();
         result = file.read_and_dispatch_next();
     }
-    if (result == WT_Result::Out_Of_Memory && memory.isShort()) context.allowance.overdraw();
     const int code = context.status == FLT_SUCCESS ? ResultCode(result) : context.status;
     // The rest of a page that has asked for too much may be a gigabyte.
     if (code != FLT_NO_MEMORY && context.pageStream && !context.pageStream->finish())

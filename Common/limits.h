@@ -41,8 +41,8 @@ inline constexpr uint64_t kLeastPartBytes = 2048;
 // corner of a line or face, counts in them.
 inline constexpr Share kModelWork{448 << 20, 128};
 inline constexpr uint64_t kModelStreamWork = 64 << 10, kModelCornerWork = 16;
-// Pixels filled in painting it, or other work that takes as long: 1,600 coats of a picture of 1600 by 1600.
-inline constexpr Share kPagePainting{uint64_t{4} << 30, 4096};
+// Pixels filled in painting it, or other work that takes as long: 16,000 coats of a picture of 1600 by 1600.
+inline constexpr Share kPagePainting{uint64_t{40} << 30, 40960};
 // Each style of a name is a face of its own.
 inline constexpr size_t kPageFaces = 1000;
 

@@ -19,12 +19,19 @@ void BudgetShare::beginDocument(std::shared_ptr<Budget> budget) {
 }
 
 void BudgetShare::spendFrom(Budget& budget, int64_t bytes) {
-    const int64_t reserve = m_kind == Kind::eAccompanying ? budget.total() / 2 : 0;
-    if (budget.take(bytes) < reserve) {
+    if (budget.take(bytes) < reserve()) {
         budget.take(-bytes);
-        throw DWFOverflowException(u"The package holds too much for its size", "DWFCore::BudgetShare::spend");
+        throw refused(DWFOverflowException(u"The package holds too much for its size", "DWFCore::BudgetShare::spend"));
     }
     m_spent += bytes;
+}
+
+uint64_t BudgetShare::left() const {
+    return m_budget ? std::max<int64_t>(m_budget->take(0) - reserve(), 0) : INT64_MAX;
+}
+
+void BudgetShare::shrinkTo(int64_t bytes) {
+    if (m_budget && bytes < m_spent) m_budget->take(bytes - std::exchange(m_spent, bytes));
 }
 
 void BudgetShare::handOver(BudgetShare& heir) {

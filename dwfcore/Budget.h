@@ -8,6 +8,8 @@
 #include <cstdint>
 #include <memory>
 
+#include "dwfcore/Refusal.h"
+
 namespace DWFCore {
 
 // Thread-safe.
@@ -48,12 +50,23 @@ public:
     void spend(uint64_t bytes) {
         if (m_budget) spendFrom(*m_budget, bytes);
     }
+    // Gives back all but that much, for when only a part of what was built stays.
+    void shrinkTo(int64_t bytes);
     // For when what was built passes to another keeper, whose former share goes back.
     void handOver(BudgetShare& heir);
+    // What can still be spent.
+    uint64_t left() const;
+    // Passes on the answer to a document that has met a limit. That goes on record (Refusal.h), unless the drawing can
+    // do without the document.
+    template <class Answer>
+    Answer refused(Answer answer) const {
+        return m_kind == Kind::eAccompanying ? answer : DWFCore::refused(answer);
+    }
     // What was spent never goes back. For work that a file could ask for again and again.
     void forfeit() { m_spent = 0; }
 
 private:
+    int64_t reserve() const { return m_kind == Kind::eAccompanying ? m_budget->total() / 2 : 0; }
     void spendFrom(Budget& budget, int64_t bytes);
     void giveBack();
 

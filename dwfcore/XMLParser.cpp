@@ -73,7 +73,7 @@ private:
     size_t nextBlockBytes() {
         m_parsedBytes = std::max<int64_t>(m_parsedBytes, XML_GetCurrentByteIndex(m_expat));
         const size_t unfinished = m_fedBytes - m_parsedBytes;
-        if (unfinished >= limits::kMaxXMLTokenBytes) throw DWFIOException(atLine("tag is too large"), kParseDocument);
+        if (unfinished >= limits::kMaxXMLTokenBytes) refuse<DWFIOException>("tag is too large");
         return std::max(kBlockBytes, std::min(unfinished, limits::kMaxXMLTokenBytes - unfinished));
     }
 
@@ -93,8 +93,7 @@ private:
             const char c = block[at + low];
             if ((c != '<' && c != '=') || (unitBytes == 2 && block[at + 1 - low] != 0)) continue;
             m_attributes = c == '<' ? 0 : m_attributes + 1;
-            if (m_attributes > limits::kMaxXMLAttributes)
-                throw DWFIOException(atLine("tag has too many attributes"), kParseDocument);
+            if (m_attributes > limits::kMaxXMLAttributes) refuse<DWFIOException>("tag has too many attributes");
         }
     }
 
@@ -131,6 +130,11 @@ private:
         return message + " [line: " + std::to_string(XML_GetCurrentLineNumber(m_expat)) + "]";
     }
 
+    template <class Failure>
+    [[noreturn]] void refuse(const char* message) const {
+        throw m_callback.budgetShare().refused(Failure(atLine(message), kParseDocument));
+    }
+
     [[noreturn]] void throwExpatError(const char* function) const {
         const XML_Error error = XML_GetErrorCode(m_expat);
         if (error == XML_ERROR_NO_MEMORY) throw DWFMemoryException(u"Failed to allocate work buffer", function);
@@ -155,8 +159,7 @@ private:
     }
 
     void startElement(const char* name, const char** attributes) {
-        if (++m_depth > limits::kMaxXMLDepth)
-            throw DWFUnexpectedException(atLine("elements are nested too deeply"), kParseDocument);
+        if (++m_depth > limits::kMaxXMLDepth) refuse<DWFUnexpectedException>("elements are nested too deeply");
         spend(limits::kXMLElementCost + XML_GetSpecifiedAttributeCount(m_expat) / 2 * limits::kXMLAttributeCost);
         m_callback.notifyStartElement(name, attributes);
     }

@@ -16,18 +16,22 @@ constexpr size_t text_bytes = size_t{128} << 20;
 constexpr size_t nested_stream_bytes = size_t{64} << 20;
 
 // What a reader takes from the budget of the archive that the page comes out of (dwfcore/Budget.h), beside what the XML
-// parser takes. The first is paid for the largest tag of each depth only, since that memory is used again.
-constexpr size_t cost_per_tag_byte = 32;
-constexpr size_t cost_per_item = 128;  // an element of the page, or a child of one in the side file
-constexpr size_t cost_per_figure = 48;
-constexpr size_t cost_per_point = 16;
+// parser takes. It is about the memory that each thing takes. The first is paid for the largest tag of each depth only,
+// since that memory is used again, and so is the memory of the parsed figures.
+constexpr size_t cost_per_tag_byte = 1;
+constexpr size_t cost_per_item = 128;   // an element of the page, or a child of one in the side file
+constexpr size_t cost_per_figure = 16;  // on its way to the caller
+constexpr size_t cost_per_point = 8;
 constexpr size_t cost_per_text_byte = 4;     // of a name, a string or Base64
 constexpr size_t cost_per_stream = 8 << 10;  // for opening a part or a nested stream
 constexpr size_t cost_per_part_byte = 2;
 constexpr size_t cost_per_nested_byte = 8;
 
-// The points and arcs of one "Data" or "Clip".
+// The points and arcs of one "Data" or "Clip" that is written. More could need a tag that no XML parser of ours takes.
 constexpr size_t path_points = size_t{1} << 24;
+
+// The room for parsed figures that a reader gives back at once, so that there is more for the objects made of them.
+constexpr size_t returned_geometry_bytes = size_t{1} << 20;
 
 // A font or an image that a page reads from its package, and all that it reads: it may name one part again and again.
 constexpr size_t part_bytes = size_t{256} << 20;

@@ -4,6 +4,7 @@
 
 #include "dwf/duzizu/codec.h"
 #include "dwfcore/Hash.h"
+#include "dwfcore/Refusal.h"
 #include "platform/text/ascii.h"
 
 using namespace w2d;
@@ -20,7 +21,7 @@ WT_Result read_counted_units(WT_File& file, std::u16string& units) {
     WT_TRY(read_binary(file, '{', length));
     if (length > int32_t{limits::text_bytes / sizeof(char16_t)}) {
         WT_TRY(file.input().require(limits::text_bytes));
-        return WT_Result::Corrupt_Data;
+        return DWFCore::refused(WT_Result::Corrupt_Data);
     }
     return read_binary(file, array(units, length), '}');
 }

@@ -1,4 +1,5 @@
 #include "dwf/duzizu/codec.h"
+#include "dwfcore/Refusal.h"
 
 using namespace w2d;
 
@@ -31,7 +32,8 @@ WT_Result parse_word(const uint8_t*& next, const uint8_t* end, std::string& word
             return WT_Result::Corrupt_Data;
         }
     }
-    return word.size() < maximum ? WT_Result::Need_More_Data : WT_Result::Corrupt_Data;
+    if (word.size() < maximum) return WT_Result::Need_More_Data;
+    return maximum > limits::text_bytes ? DWFCore::refused(WT_Result::Corrupt_Data) : WT_Result::Corrupt_Data;
 }
 
 // Up to and including the ")" that closes the `open` groups.

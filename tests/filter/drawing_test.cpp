@@ -1,5 +1,6 @@
 #include "Common/limits.h"
 #include "tests/filter/support.h"
+#include "tests/support/strings.h"
 
 namespace filter_test {
 namespace {
@@ -214,6 +215,18 @@ TEST_F(Streams, ThatBreakOffLoadOnceALineIsDrawn) {
     EXPECT_EQ(load("(W2D V06.01) R 5,5 5 P 3 0,0 1,"), -7);
     EXPECT_EQ(load("(W2D V06.01) L 0,0 10,5 P 3 0,0 1,"), 1);
     EXPECT_EQ(xy(drawing.maximum), (XY{8.25, 4.25}));
+}
+
+TEST_F(Streams, ThatMeetALimitAreRefusedHoweverMuchIsDrawn) {
+    const auto text = [](size_t length) { return "(Text 0,0 '" + std::string(length, 'a') + "')"; };
+    const auto macros = [](int depth) { return repeated("(Macro 1 1 (", depth) + repeated("))", depth); };
+    const struct {
+        std::string opcodes;
+        int result;
+    } cases[] = {{text((4 << 20) - 1), 1}, {text((4 << 20) + 1), -1}, {macros(64), 1}, {macros(65), -1}};
+    for (const auto& [opcodes, result] : cases) {
+        EXPECT_EQ(load(stream("L 0,0 9,9 " + opcodes + "L 0,0 9,9 ")), result) << &opcodes - &cases[0].opcodes;
+    }
 }
 
 TEST_F(Streams, LongUnknownOperandsAreSkipped) {

@@ -1,6 +1,7 @@
 #include "tests/support/dwfx.h"
 
 #include "tests/filter/support.h"
+#include "tests/support/strings.h"
 
 namespace filter_test {
 namespace {
@@ -98,7 +99,15 @@ TEST_F(DwfxLoad, AllSheetsShareOneAllowanceForTheirMarkup) {
 }
 
 TEST_F(DwfxLoad, WhatIsBuiltFromAPageIsPaidFromThePackagesBudget) {
-    EXPECT_EQ(loadSheets({{"<Path Stroke='#000000' Data='M0,0h9" + std::string(13 << 20, ' ') + "'/>"}}), -9);
+    EXPECT_EQ(loadSheets({{kLine.markup + "<Path Data='M0,0" + repeated("h1z", 6'000'000) + "'/>"}}), -1);
+}
+
+TEST_F(DwfxLoad, ALongPathIsAsGoodAsManyShortOnes) {
+    const auto path = [](size_t lines) {
+        return "<Path Stroke='#000000' Data='M0,0" + repeated("m5,-2l4,2", lines) + "'/>";
+    };
+    ASSERT_EQ(loadSheets({{kLine.markup + path(1'000'000) + kLine.markup}}), 1);
+    EXPECT_EQ(drawing.objects().size(), 1'000'002);
 }
 
 TEST_F(DwfxLoad, APartThatIsNamedAgainAndAgainIsDroppedBeforeTheDrawing) {

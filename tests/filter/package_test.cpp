@@ -1,6 +1,7 @@
 #include <optional>
 
 #include "tests/filter/support.h"
+#include "tests/support/strings.h"
 
 namespace filter_test {
 namespace {
@@ -131,6 +132,13 @@ TEST_F(Packages, ABrokenDescriptorCostsOnlyItsTransform) {
     setFile(package({{kLine, "'<"}, {kLine}}));
     EXPECT_EQ(firstObjectOfPage(1), (Points{{0.25, 0.25}, {8.25, 4.25}}));
     EXPECT_EQ(firstObjectOfPage(2), (Points{{0, 0}, {100, 50}}));
+}
+
+TEST_F(Packages, ADescriptorThatMeetsALimitCostsItsOwnPage) {
+    const std::string identity = Sheet().transform, deep = repeated("<a>", 1001) + repeated("</a>", 1001);
+    setFile(package({{kLine}, {kLine, identity + "'/>" + deep + "<b c='"}, {kLine}}));
+    const int results[] = {1, -1, 1};
+    for (page.page = 1; page.page <= 3; ++page.page) EXPECT_EQ(fltLoad(&loadRequest), results[page.page - 1]);
 }
 
 TEST_F(Packages, AnEmptyPageIsCountedAndComesLast) {

@@ -207,10 +207,9 @@ TEST(PageReader, WhatItBuildsIsPaidFromTheBudgetOfTheArchive) {
         std::string markup, side;
     } cases[] = {
         {"figures of one Path", path(repeated("h1z", 50'000)), ""},
-        {"points of many", repeated(path(repeated("h1", 1000)), 100), ""},
-        {"dashes", "<Path StrokeDashArray='" + repeated("1 1 ", 50'000) + "'/>", ""},
+        {"points of many", repeated(path(repeated("h1", 1000)), 200), ""},
         {"room at every depth",
-         repeated("<Path StrokeDashArray='" + repeated("1 1 ", 500) + "'>", 100) + repeated("</Path>", 100), ""},
+         repeated("<Path Data='M0,0" + repeated("h1", 500) + "'>", 100) + repeated("</Path>", 100), ""},
         {"numbers", "", "<View Area='" + repeated("1,", 100'000) + "'/>"},
         {"objects", "", repeated("<Color_Map Count='0'/>", 2000)},
         {"links", "", "<URL>" + repeated("<Item Address='a'/>", 7000) + "</URL>"},
@@ -223,8 +222,19 @@ TEST(PageReader, WhatItBuildsIsPaidFromTheBudgetOfTheArchive) {
         Page page = by_hand(markup, side);
         EXPECT_EQ(outcome(page), WT_Result::End_Of_Drawing) << what;
         page.budget = std::make_shared<DWFCore::Budget>(1'200'000);
-        EXPECT_EQ(outcome(page), WT_Result::Internal_Error) << what;
+        const DWFCore::RefusalWatch watch;
+        EXPECT_NE(outcome(page), WT_Result::End_Of_Drawing) << what;
+        EXPECT_TRUE(watch.refused()) << what;
         EXPECT_EQ(page.budget->take(0), page.budget->total()) << what;
+    }
+}
+
+TEST(PageReader, APathCostsLittleMoreThanItsFiguresOnTheirOwn) {
+    const auto path = [](int lines) { return "<Path" + stroke + "Data='M0,0" + repeated("m5,2l4,2", lines) + "'/>"; };
+    for (const std::string& markup : {path(20'000), repeated(path(10), 2000)}) {
+        Page page = by_hand(markup, "");
+        page.budget = std::make_shared<DWFCore::Budget>(2'500'000);
+        EXPECT_EQ(drawables(page).size(), 20'000);
     }
 }
 

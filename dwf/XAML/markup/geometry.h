@@ -58,8 +58,12 @@ public:
 
     // Appends the figures of the text; those before an error stay. A pie slice gives a polyline and an arc, a whole
     // ellipse two arcs, and a curve its chord. `Internal_Error` for a point without comma; `Corrupt_Data` for a close
-    // before any figure, and for more than `limits::path_points`.
+    // before any figure; `Out_Of_Memory` when the figures take more than the room that was set.
     WT_Result parse(std::string_view text, const xaml::Page_Transform& page);
+    void set_room(size_t bytes) { m_room = bytes; }
+    size_t bytes() const {
+        return std::span(m_points).size_bytes() + std::span(m_figures).size_bytes() + std::span(m_arcs).size_bytes();
+    }
 
     // Geometries never count as the same, unless there is nothing in them.
     bool operator==(const XamlPathGeometry& other) const { return empty() && other.empty(); }
@@ -82,4 +86,5 @@ private:
     std::vector<WT_Point_Double> m_points;
     std::vector<XamlArcSegment> m_arcs;
     Box m_box;
+    size_t m_room = SIZE_MAX;
 };

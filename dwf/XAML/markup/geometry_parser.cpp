@@ -3,16 +3,21 @@
 #include "dwf/XAML/limits.h"
 #include "dwf/XAML/markup/geometry.h"
 #include "dwf/XAML/markup/numbers.h"
+#include "dwfcore/Refusal.h"
 
 class XamlPathGeometry::Parser {
 public:
     Parser(XamlPathGeometry& geometry, std::string_view text, const xaml::Page_Transform& page)
-        : m_geometry(geometry), m_text(text), m_page(page), m_first_point(geometry.m_points.size()) {}
+        : m_geometry(geometry),
+          m_text(text),
+          m_page(page),
+          m_most_points(geometry.m_room / sizeof(WT_Point_Double)),
+          m_first_point(geometry.m_points.size()) {}
 
     WT_Result run() {
         while (!m_text.at_end()) {
             WT_TRY(obey(m_text.take()));
-            if (m_geometry.point_count() > xaml::limits::path_points) return WT_Result::Corrupt_Data;
+            if (m_geometry.bytes() > m_geometry.m_room) return DWFCore::refused(WT_Result::Out_Of_Memory);
         }
         end_figure(false);
         return WT_Result::Success;
@@ -55,7 +60,7 @@ private:
             WT_Point_Double point;
             for (int i = 0; i < points_per_segment; ++i) WT_TRY(read(point));
             line_to(point);
-            if (m_geometry.m_points.size() > xaml::limits::path_points) break;
+            if (m_geometry.m_points.size() > m_most_points) break;
         }
         return WT_Result::Success;
     }
@@ -105,16 +110,18 @@ private:
     XamlPathGeometry& m_geometry;
     xaml::Number_Reader m_text;
     const xaml::Page_Transform m_page;  // a copy, which no store of a point can change
-    size_t m_first_point;               // of the figure that is being drawn
+    const size_t m_most_points;
+    size_t m_first_point;  // of the figure that is being drawn
     WT_Point_Double m_current, m_start;
     bool m_relative = false;
 };
 
 // In one piece, the parser's state stays in registers.
 [[gnu::flatten]] WT_Result XamlPathGeometry::parse(std::string_view text, const xaml::Page_Transform& page) {
-    // Room that is never touched costs nothing, while growing by steps would touch all of it twice.
-    const size_t likely_points = std::min(text.size() / 4, xaml::limits::path_points);
-    m_points.reserve(likely_points);
-    m_figures.reserve(likely_points / 2);
+    // Room that is never touched costs nothing, while growing by steps would touch all of it twice. A point takes at
+    // least two bytes of text.
+    const size_t most_points = std::min(text.size() / 2, m_room / sizeof(WT_Point_Double));
+    m_points.reserve(most_points);
+    m_figures.reserve(most_points / 2);
     return Parser(*this, text, page).run();
 }

@@ -17,14 +17,23 @@ DWFCore::DWFInputStream* unless_empty(DWFCore::DWFInputStream& stream) {
     return stream.available() > 0 ? &stream : nullptr;
 }
 
-// Of the objects that an element becomes.
-size_t cost_of(const XamlPathGeometry& geometry) {
-    return limits::cost_per_figure * geometry.figures().size() + limits::cost_per_point * geometry.point_count();
+// What an element's figures lie in: "Data" if it has one, and "Clip".
+template <class Element, class Use>
+void for_each_geometry(Element& element, Use use) {
+    use(element.template get<attr::Clip>());
+    if constexpr (std::derived_from<Element, XamlPath>) use(element.template get<attr::Data>());
 }
-size_t cost_of(const XamlPath& path) { return cost_of(path.get<attr::Data>()); }
-size_t cost_of(const XamlCanvas& canvas) { return cost_of(canvas.get<attr::Clip>()); }
-size_t cost_of(const XamlGlyphs& glyphs) {
-    return limits::cost_per_text_byte * glyphs.get<attr::UnicodeString>().size();
+
+// Of the objects that an element becomes.
+template <class Element>
+size_t cost_of(const Element& element) {
+    size_t cost = limits::cost_per_item;
+    for_each_geometry(element, [&](const XamlPathGeometry& geometry) {
+        cost += limits::cost_per_figure * geometry.figures().size() + limits::cost_per_point * geometry.point_count();
+    });
+    if constexpr (std::same_as<Element, XamlGlyphs>)
+        cost += limits::cost_per_text_byte * element.template get<attr::UnicodeString>().size();
+    return cost;
 }
 
 }  // namespace
@@ -60,10 +69,15 @@ void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attri
 }
 
 void WT_XAML_Xaml_Parser::processEndElement() {
-    const auto convert = [this](const auto& element) {
-        if constexpr (requires { m_converter.convert(element); }) m_converter.convert(element);
+    const auto convert = [this](auto& element) {
+        if constexpr (requires { m_converter.convert(element); }) {
+            m_converter.convert(element);
+            for_each_geometry(element, [](XamlPathGeometry& geometry) {
+                if (geometry.bytes() > limits::returned_geometry_bytes) geometry = {};
+            });
+        }
     };
-    if (const Level& level = m_levels[m_depth]; level.drawable == m_depth) std::visit(convert, level.element);
+    if (Level& level = m_levels[m_depth]; level.drawable == m_depth) std::visit(convert, level.element);
     --m_depth;
 }
 
@@ -79,9 +93,15 @@ Element& WT_XAML_Xaml_Parser::open(const Attribute_Map& attributes, const char16
     level.drawable = m_depth;
     if (!std::holds_alternative<Element>(level.element)) level.element.emplace<Element>();
     Element& element = std::get<Element>(level.element);
-    if (element.materialize(attributes, m_file.page_transform()) != WT_Result::Success)
+    const size_t room = affordable() + level.paid_geometry;
+    for_each_geometry(element, [&](XamlPathGeometry& geometry) { geometry.set_room(room); });
+    if (unless_out_of_memory(element.materialize(attributes, m_file.page_transform())) != WT_Result::Success)
         throw DWFUnexpectedException(failure);
-    spend(limits::cost_per_item + cost_of(element));
+
+    size_t bytes = 0;
+    for_each_geometry(element, [&](const XamlPathGeometry& geometry) { bytes += geometry.bytes(); });
+    spend_beyond(level.paid_geometry, bytes);
+    spend(cost_of(element));
     return element;
 }
 

@@ -17,6 +17,7 @@ private:
     struct Level {
         std::variant<std::monostate, XamlPath, XamlGlyphs, XamlCanvas> element;
         size_t drawable = 0;  // the level of the innermost element that is one of the three
+        size_t paid_geometry = 0;
     };
 
     int64_t number_of(std::string_view name, const xaml::Attribute_Map& attributes) override;

@@ -51,12 +51,13 @@ void Parser::notifyEndElement(const char*) {
     }
 }
 
-// Beforehand, and for the worst: three bytes of "Data" can be a closed figure.
 void Parser::pay_for_tag() {
     if (m_largest_tags.size() < m_open_elements) m_largest_tags.resize(m_open_elements);
-    size_t& largest = m_largest_tags[m_open_elements - 1];
-    const size_t bytes = m_attributes.value_bytes();
-    if (bytes > largest) spend(limits::cost_per_tag_byte * (bytes - std::exchange(largest, bytes)));
+    spend_beyond(m_largest_tags[m_open_elements - 1], limits::cost_per_tag_byte * m_attributes.value_bytes());
+}
+
+void Parser::spend_beyond(size_t& paid, size_t bytes) {
+    if (bytes > paid) spend(bytes - std::exchange(paid, bytes));
 }
 
 void Parser::notifyCharacterData(const char* characters, int length) {

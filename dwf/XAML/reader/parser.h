@@ -41,6 +41,10 @@ public:
     void spend(size_t bytes) { budgetShare().spend(bytes); }
 
 protected:
+    // For memory that is used again, and of which so much has been paid already.
+    void spend_beyond(size_t& paid, size_t bytes);
+    size_t affordable() { return budgetShare().left(); }
+
     // The turn that an element belongs to.
     virtual int64_t number_of(std::string_view name, const Attribute_Map& attributes) = 0;
     virtual void processStartElement(std::string_view name, const Attribute_Map& attributes, int64_t number) = 0;
@@ -64,7 +68,7 @@ private:
     Attribute_Map m_attributes;
     int64_t m_number = 0;
     size_t m_open_elements = 0, m_skipped_depth = 0;
-    std::vector<size_t> m_largest_tags;  // by depth
+    std::vector<size_t> m_largest_tags;  // what has been paid at each depth
 
     // The tag at which the XML parser has been stopped. The end of an empty element still comes with it.
     std::string m_pending_name;

@@ -117,7 +117,8 @@ void WT_XAML_W2X_Parser::read_object(const Class_Reader& reader, const Attribute
 
 void WT_XAML_W2X_Parser::processText(std::string_view text) {
     if (!m_open || !m_open_reader->read_text) return;
-    if (m_text.size() + text.size() > limits::text_bytes) throw DWFCore::DWFOverflowException(u"The text is too long");
+    if (m_text.size() + text.size() > limits::text_bytes)
+        throw refused(DWFCore::DWFOverflowException(u"The text is too long"));
     spend(limits::cost_per_text_byte * text.size());
     m_text += text;
 }
@@ -133,5 +134,6 @@ void WT_XAML_W2X_Parser::processEndElement() {
 void WT_XAML_W2X_Parser::charge(size_t bytes) {
     spend(bytes);
     m_queued_bytes += bytes;
-    if (m_queued_bytes > limits::queued_bytes) throw DWFCore::DWFOverflowException(u"Too many objects under one name");
+    if (m_queued_bytes > limits::queued_bytes)
+        throw refused(DWFCore::DWFOverflowException(u"Too many objects under one name"));
 }

@@ -2,6 +2,7 @@
 
 #include "dwf/duzizu/codec.h"
 #include "dwf/duzizu/rendition.h"
+#include "dwfcore/Refusal.h"
 
 using namespace w2d;
 
@@ -39,7 +40,7 @@ WT_Result WT_Dash_Pattern::read(const WT_Opcode& opcode, WT_File& file) {
     for (bool more = next != ')'; more;) {
         int32_t value = 0;
         WT_TRY(file.read_text(value));
-        if (count() == limits::dash_values) return WT_Result::Corrupt_Data;
+        if (count() == limits::dash_values) return DWFCore::refused(WT_Result::Corrupt_Data);
         m_values.push_back(static_cast<int16_t>(value));
         WT_TRY(file.peek(next));
         more = next == ',';

@@ -3,6 +3,7 @@
 #include "dwf/duzizu/codec.h"
 #include "dwf/duzizu/dispatch.h"
 #include "dwf/duzizu/replay.h"
+#include "dwfcore/Refusal.h"
 
 using namespace w2d;
 
@@ -39,7 +40,7 @@ WT_Result WT_Object_Stream::serialize(WT_File& file) const {
 }
 
 WT_Result WT_Object_Stream::read(const WT_Opcode& enclosing, WT_File& file) {
-    if (file.list_depth >= limits::list_depth) return WT_Result::Corrupt_Data;
+    if (file.list_depth >= limits::list_depth) return DWFCore::refused(WT_Result::Corrupt_Data);
     const Override deeper(file.list_depth, file.list_depth + 1);
     const bool ascii = enclosing.type() == WT_Opcode::Extended_ASCII;
     const char open = ascii ? '(' : '{', close = ascii ? ')' : '}';

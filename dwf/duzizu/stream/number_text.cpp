@@ -4,6 +4,8 @@
 #include <cfloat>
 #include <cmath>
 
+#include "dwfcore/Refusal.h"
+
 namespace w2d {
 
 WT_Result parse_double(const uint8_t*& next, const uint8_t* end, double& value) {
@@ -24,7 +26,7 @@ WT_Result parse_double(const uint8_t*& next, const uint8_t* end, double& value) 
         ++next;
         copy_digits();
     }
-    if (text.size() > limits::text_bytes) return WT_Result::Corrupt_Data;
+    if (text.size() > limits::text_bytes) return DWFCore::refused(WT_Result::Corrupt_Data);
     if (next == end) return WT_Result::Need_More_Data;
 
     int32_t exponent = 0;

@@ -46,8 +46,8 @@ void OPCMarkupCapture::payForMarkup() {
     const size_t bytes = m_bytesTaken + m_markup.size();
     const size_t repeatable = kRepeatedDeclarationBytes + kRepeatedDeclarationsPerByte * (bytes - m_repeatedBytes);
     if (bytes > kPageMarkupBytes || m_repeatedBytes > repeatable)
-        throw DWFOverflowException(u"The markup of the page is too large",
-                                   "DWFPackaging::OPCMarkupCapture::startElement");
+        throw refused(DWFOverflowException(u"The markup of the page is too large",
+                                           "DWFPackaging::OPCMarkupCapture::startElement"));
     m_share.spend(bytes - std::exchange(m_bytesPaid, bytes));
 }
 

@@ -151,6 +151,7 @@ DWFXFixedPageResourceExtractor* DWFPackageReader::parsedPage(const DWFString& na
         throw;
     }
 
+    extractor->budgetShare().shrinkTo(extractor->capturedBytes());
     m_pageBytes += extractor->capturedBytes();
     for (; m_pageBytes > limits::kMaxCachedPageBytes && !m_pages.empty(); m_pages.pop_front()) {
         m_pageBytes -= m_pages.front().extractor->capturedBytes();
