@@ -59,7 +59,9 @@ void expect_tiling(Face face) {
     for (size_t hole = 1; hole < face.indices.size(); ++hole)
         add_edges(face.indices[hole], dot(face.area_vector(face.indices[hole]), normal) > 0 ? 1 : -1);
     for (const auto& [edge, count] : edges) ASSERT_EQ(count, 0);
-    EXPECT_EQ(face.triangles.size(), face.shape.point_count() + 2 * face.indices.size() - 4);
+    size_t corners = 0;
+    for (const std::vector<int32_t>& loop : face.indices) corners += loop.size();
+    EXPECT_EQ(face.triangles.size(), corners + 2 * face.indices.size() - 4);
 }
 
 Outline square(float x, float y, float size) { return {{x, y}, {x + size, y}, {x + size, y + size}, {x, y + size}}; }
@@ -105,6 +107,43 @@ TEST(Triangulate, TilesRandomStarsWithHoles) {
                 if (random() % 2) outlines.push_back(random_star(random, x, y, 1));
         SCOPED_TRACE(testing::PrintToString(outlines));
         expect_tiling(Face(outlines));
+    }
+}
+
+// The same face as one loop, which slits join to its holes. It grows triangle by triangle, from the first one on; where
+// it comes to lie against itself, a slit is left.
+Face with_slits(Face face, std::mt19937& random) {
+    EXPECT_TRUE(face.cut());
+    std::vector<Triangle> rest = std::exchange(face.triangles, {});
+    std::ranges::shuffle(rest, random);
+    std::vector<int32_t> loop(rest.back().begin(), rest.back().end());
+    rest.pop_back();
+    const auto add = [&](Triangle triangle) {
+        for (int turn = 0; turn < 3; ++turn, std::ranges::rotate(triangle, triangle.begin() + 1))
+            for (size_t i = 0; i < loop.size(); ++i)
+                if (loop[i] == triangle[1] && loop[(i + 1) % loop.size()] == triangle[0]) {
+                    loop.insert(loop.begin() + i + 1, triangle[2]);
+                    return true;
+                }
+        return false;
+    };
+    while (std::erase_if(rest, add) > 0) continue;
+    EXPECT_TRUE(rest.empty());
+    face.indices = {loop};
+    return face;
+}
+
+TEST(Triangulate, TilesFacesWithSlitsToTheirHoles) {
+    const std::pair<Vector3, Vector3> planes[] = {
+        {{1, 0, 0}, {0, 1, 0}}, {{0, 1, 0}, {1, 0, 0}}, {{2, 1, 2}, {1, 2, -2}}, {{-1, 3, 0}, {1, 1, -4}}};
+    std::mt19937 random(3);
+    for (int round = 0; round < 400 && !HasFailure(); ++round) {
+        std::vector<Outline> outlines = {round % 2 ? square(-60, -60, 120) : random_star(random, 0, 0, 60)};
+        for (const float x : {-20, 0, 20}) outlines.push_back(random_star(random, x, x * float(random() % 2), 1));
+        const auto& [u, v] = planes[random() % std::size(planes)];
+        const Face face = with_slits(Face(outlines, u, v), random);
+        SCOPED_TRACE(testing::PrintToString(std::pair(face.shape.points, face.indices)));
+        expect_tiling(face);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <list>
+#include <map>
 #include <numeric>
 #include <optional>
 #include <tuple>
@@ -85,6 +86,11 @@ public:
             return std::tuple(m_corners[at].v, m_corners[at].u, rising, rising ? at : m_corners.size() - at);
         };
         std::ranges::sort(order, {}, rank);
+        const auto coincide = [&](size_t a, size_t b) { return same_place(m_corners[a], m_corners[b]); };
+        if (std::ranges::adjacent_find(order, coincide) != order.end()) {
+            close_slits(order);
+            std::ranges::sort(order, {}, rank);
+        }
         for (const size_t corner : order) {
             switch (rising_edges(corner)) {
                 case 2: open_or_split(corner); break;
@@ -118,6 +124,32 @@ private:
         RegionAt region;
         Side side;
     };
+
+    // A slit joins a hole to the outline by an edge there and one back, between which the sweep cannot tell left from
+    // right. Without the two, the hole is a loop of its own.
+    void close_slits(std::vector<size_t>& order) {
+        std::multimap<std::array<double, 4>, size_t> edges;  // By where they begin and end.
+        std::vector<bool> closed(m_corners.size());
+        for (size_t edge = 0; edge < m_corners.size(); ++edge) {
+            const Corner &from = m_corners[edge], &to = m_corners[from.next];
+            const auto found = edges.find({to.u, to.v, from.u, from.v});
+            if (found == edges.end()) {
+                edges.insert({{from.u, from.v, to.u, to.v}, edge});
+                continue;
+            }
+            const size_t back = found->second;
+            edges.erase(found);
+            link(m_corners[edge].previous, m_corners[back].next);
+            link(m_corners[back].previous, m_corners[edge].next);
+            closed[edge] = closed[back] = true;
+        }
+        std::erase_if(order, [&](size_t corner) { return closed[corner]; });
+    }
+
+    void link(size_t corner, size_t next) {
+        m_corners[corner].next = next;
+        m_corners[next].previous = corner;
+    }
 
     bool rises(size_t edge) const { return below(m_corners[edge], m_corners[m_corners[edge].next]); }
     int rising_edges(size_t corner) const { return rises(corner) + !rises(m_corners[corner].previous); }
@@ -221,7 +253,7 @@ private:
         return true;
     }
 
-    const std::vector<Corner> m_corners;
+    std::vector<Corner> m_corners;
     std::vector<Border> m_borders;  // By edge.
     std::list<Region> m_regions;    // From left to right.
     const bool m_clockwise;
