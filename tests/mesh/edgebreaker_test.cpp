@@ -202,6 +202,18 @@ TEST(Edgebreaker, BitCountsAndTheCallersBoxAreUsed) {
     EXPECT_FALSE(edgebreaker_decompress(compress(shape, config)->workspace)) << "the box is not stored";
 }
 
+TEST(Edgebreaker, MinusOneKeepsADefault) {
+    const Shape shape = shapes::sphere(6, 7);
+    edgebreaker_config config;
+    config.point_bits = config.normal_bits = {-1, -1, -1};
+    config.vertex_capacity_factor = config.target_version = -1;
+    EXPECT_EQ(compress(shape, config).value().workspace, compress(shape)->workspace);
+    for (const float factor : {-2.f, NAN, 1e30f}) {
+        config.vertex_capacity_factor = factor;
+        EXPECT_FALSE(compress(shape, config)) << factor;
+    }
+}
+
 TEST(Edgebreaker, NormalsGoWithoutPoints) {
     const Shape shape = shapes::sphere(5, 5);
     for (const int version : {651, 1024, 1025}) {

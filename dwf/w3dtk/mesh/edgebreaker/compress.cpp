@@ -30,6 +30,15 @@ bool is_suitable(size_t point_count, std::span<const int32_t> words, FaceForm fo
            !faces.has_negative_runs() && faces.is_sound();
 }
 
+edgebreaker_config with_defaults(edgebreaker_config config) {
+    const edgebreaker_config defaults;
+    std::ranges::replace(config.point_bits, -1, default_bit_counts[0]);
+    std::ranges::replace(config.normal_bits, -1, default_bit_counts[0]);
+    if (config.vertex_capacity_factor == -1) config.vertex_capacity_factor = defaults.vertex_capacity_factor;
+    if (config.target_version == -1) config.target_version = defaults.target_version;
+    return config;
+}
+
 // A workspace that lacks only what comes from the shell.
 std::optional<Workspace> start_workspace(const edgebreaker_config& config) {
     const int version = config.target_version;
@@ -126,12 +135,15 @@ bool encode_values(const Prediction& prediction, std::span<const float> points, 
 
 std::optional<CompressedShell> edgebreaker_compress(size_t point_count, std::span<const float> points,
                                                     std::span<const float> normals, std::span<const int32_t> faces,
-                                                    const edgebreaker_config& config) {
+                                                    const edgebreaker_config& options) {
     using namespace edgebreaker;
+    const edgebreaker_config config = with_defaults(options);
     std::optional<Workspace> workspace = start_workspace(config);
     if (!workspace || !is_suitable(point_count, faces, config.face_form)) return std::nullopt;
 
-    const auto vertex_capacity = size_t(double(point_count) * config.vertex_capacity_factor);
+    const double capacity = double(point_count) * config.vertex_capacity_factor;
+    if (!(capacity >= 0 && capacity <= INT32_MAX)) return std::nullopt;
+    const auto vertex_capacity = size_t(capacity);
     std::optional<Surface> surface = Surface::build(faces, config.face_form, point_count, vertex_capacity);
     if (!surface) return std::nullopt;
     std::optional<Traversal> traversal = traverse_without_handles(*surface, vertex_capacity);

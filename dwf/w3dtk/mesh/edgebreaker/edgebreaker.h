@@ -26,6 +26,7 @@ using QuantizationBox = std::array<float, 6>;
 using BitCounts = std::array<int32_t, 3>;
 constexpr BitCounts default_bit_counts{11, 11, 11};
 
+// A number of -1 stands for its default.
 struct edgebreaker_config {
     // From 1 to 32, or to 16 for a target version below 1000. Above 29 compression may fail.
     BitCounts point_bits = default_bit_counts;
