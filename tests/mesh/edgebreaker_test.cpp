@@ -264,6 +264,10 @@ TEST(Edgebreaker, DeclinesShellsThatItCannotTake) {
         {"too many vertices", shapes::torus(3, 3)},
     };
     for (const auto& [what, shape] : cases) EXPECT_FALSE(compress(shape)) << what;
+
+    Shape infinite = shapes::sheet(4, 4);
+    infinite.points[0] = INFINITY;
+    EXPECT_FALSE(compress(infinite));
 }
 
 }  // namespace

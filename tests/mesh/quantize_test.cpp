@@ -54,6 +54,13 @@ TEST(Quantize, ValuesOutsideTheBoxLeaveTheirNeighboursAlone) {
     EXPECT_THAT(back, ElementsAre(0, 1, 0, 0, 0, 0, 1));
 }
 
+TEST(Quantize, InfiniteValuesDoNotWidenTheBox) {
+    Floats back;
+    const auto packed = quantize_and_pack_floats(Floats{3, INFINITY, 1, -INFINITY}, 1, 5);
+    ASSERT_TRUE(unpack_and_dequantize_floats(packed->bytes, 4, 1, 5, packed->box, back));
+    EXPECT_THAT(back, ElementsAre(3, 3, 1, 1));
+}
+
 TEST(Quantize, ABoxOfZerosBecomesThatOfTheSelectedItems) {
     const Floats values{1, 5, 100, 100, 3, 5}, zeros(4);
     const uint32_t exists[] = {6, 1, 2};

@@ -88,6 +88,17 @@ TEST(PolyPolyline, RandomSetsComeBackFromEveryCoding) {
     }
 }
 
+TEST(PolyPolyline, InfiniteCoordinatesComeBack) {
+    for (const uint8_t scheme : {Lines::Quantized, Lines::Line_Extend}) {
+        Lines lines;
+        lines.suboptions = Lines::Compressed;
+        lines.scheme = scheme;
+        lines.lengths = {2, 1};
+        lines.points = {1, 2, 3, 4, 2, 3, INFINITY, 2, -INFINITY};
+        EXPECT_EQ(read(written(lines)).points, lines.points);
+    }
+}
+
 TEST(PolyPolyline, SenselessSetsAreRefused) {
     const std::string invalid = "invalid data in TK_PolyPolypoint: ";
     const std::pair<std::string, std::string> cases[] = {

@@ -185,6 +185,15 @@ TEST(ShapeAttributes, WhatASetterIsGivenComesBackFromTheStream) {
     EXPECT_TRUE(check(&S::SetEdgePatterns, bytes, &S::edge_patterns, 5));
 }
 
+TEST(ShapeAttributes, InfiniteParametersSpoilNoOthers) {
+    TK_Shell shell;
+    shell.SetPoints(4);
+    shell.SetVertexParameters(std::array{1.f, 3.f, 1.f, INFINITY}.data(), 1);
+    EXPECT_THAT(read_shell(written(shell)).parameters, ElementsAre(1, 3, 1, INFINITY));
+    EXPECT_THAT(read_shell(written(shell, Binary, 1174), Binary, 1174).parameters,
+                ElementsAre(1, 0, 0, 3, 0, 0, 1, 0, 0, 3, 0, 0));
+}
+
 TEST(ShapeAttributes, Regions) {
     const std::string start = written(shell_of(shapes::sheet(1, 3))).replace(1, 1, "\x18");
     const auto regions = [&](const char* entry) { return read_shell(start + '\x33' + hex(entry) + '\0').face_regions; };

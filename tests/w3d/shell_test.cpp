@@ -171,6 +171,27 @@ TEST(Shell, ShapesComeBackFromEveryCoding) {
     }
 }
 
+TEST(Shell, InfiniteCoordinatesComeBackAndSpoilNoOthers) {
+    const Box infinite_scene{-2, -2, -2, 2, 2, INFINITY};
+    for (const int version : {600, newest_version})
+        for (const uint8_t coding : {0, +TK_Shell::Edgebreaker})
+            for (const bool in_shell : {true, false}) {
+                SCOPED_TRACE(testing::Message() << version << ' ' << int(coding) << ' ' << in_shell);
+                TK_Shell shell = numbered(shapes::sphere(6, 8));
+                shell.suboptions = TK_Shell::Quantized_Points | coding;
+                shell.suboptions2 = in_shell ? 0 : TK_Shell::Global_Quantization;
+                if (in_shell) shell.points[7] = INFINITY;
+                Writer writer(Binary, version);
+                writer.SetSceneBounds(infinite_scene.data());
+                ASSERT_EQ(writer.put(shell), TK_Ok);
+                TK_Shell got = read_shell(writer.bytes(), Binary, version);
+                // The edgebreaker gives them another order.
+                std::ranges::sort(got.points);
+                std::ranges::sort(shell.points);
+                EXPECT_THAT(got.points, Pointwise(FloatNear(in_shell ? 0 : 0.005f), shell.points));
+            }
+}
+
 TEST(Shell, WhatTheEdgebreakerCannotTakeGoesOutSimply) {
     const auto takes = [](auto change, int version = newest_version) {
         TK_Shell shell = numbered(shapes::sphere(6, 8));
@@ -329,6 +350,15 @@ TEST(Mesh, FacesAndEdges) {
     EXPECT_THAT(*mesh.edges, ElementsAre(1, 0, 2, 1, 3, 0, 3, 1, 4, 1, 4, 2, 4, 3, 5, 2, 5, 4));
     const std::string empty = lines("TKE_Mesh{|SubOptions=0x00000000|Rows=0|Columns=5|Points=|}");
     EXPECT_EQ(read_one<TK_Mesh>(TKE_Mesh, empty, Text).face_count(), 0u);
+}
+
+TEST(Mesh, InfiniteCoordinatesComeBack) {
+    TK_Mesh mesh;
+    mesh.suboptions = TK_Mesh::Quantized_Points;
+    mesh.rows = 1;
+    mesh.columns = 2;
+    mesh.points = {1, 2, 3, 4, -INFINITY, 6};
+    EXPECT_EQ(read_one<TK_Mesh>(TKE_Mesh, written(mesh)).points, mesh.points);
 }
 
 TEST(Mesh, Refused) {

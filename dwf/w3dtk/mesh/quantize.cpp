@@ -1,6 +1,7 @@
 #include "dwf/w3dtk/mesh/quantize.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "dwf/w3dtk/mesh/bit_packing.h"
 
@@ -35,10 +36,15 @@ Quantizer::Quantizer(float min, float max, int bits, Step step) : m_min(min), m_
     m_step = float(step == Step::divided ? range / m_greatest : range * float(1.0 / m_greatest));
 }
 
+bool are_finite(std::span<const float> values) {
+    return std::ranges::all_of(values, [](float value) { return std::isfinite(value); });
+}
+
 std::vector<float> bounding_box(std::span<const float> values, size_t dims, Selection selection) {
     std::vector<float> box(dims, 1e20f);
     box.resize(2 * dims, -1e20f);
     for_each_selected(values, dims, selection, [&](float value, size_t axis) {
+        if (std::isinf(value)) return;
         box[axis] = std::min(box[axis], value);
         box[dims + axis] = std::max(box[dims + axis], value);
     });
@@ -50,7 +56,7 @@ std::optional<PackedFloats> quantize_and_pack_floats(std::span<const float> valu
     if (!is_sample_width(bits)) return std::nullopt;
     PackedFloats packed;
     if (!box.empty()) packed.box.assign(box.begin(), box.begin() + 2 * dims);
-    if (std::ranges::all_of(packed.box, [](float bound) { return bound == 0; }))
+    if (std::ranges::all_of(packed.box, [](float bound) { return bound == 0; }) || !are_finite(packed.box))
         packed.box = bounding_box(values, dims, selection);
 
     const std::vector<Quantizer> axes = axes_of(packed.box, dims, bits);

@@ -50,7 +50,10 @@ struct Selection {
     bool has(size_t item) const { return exists.empty() || (exists[item] & bit) != 0; }
 };
 
-// The box around the selected items. Without any, its minima are 1e20 and its maxima -1e20.
+// Whether values, or the bounds of a box, are fit for quantising. An infinite one would leave no steps for the others.
+bool are_finite(std::span<const float> values);
+
+// The box around the selected items, but for infinite values. Without any, its minima are 1e20 and its maxima -1e20.
 std::vector<float> bounding_box(std::span<const float> values, size_t dims, Selection selection = {});
 
 struct PackedFloats {
@@ -58,8 +61,8 @@ struct PackedFloats {
     std::vector<uint8_t> bytes;
 };
 
-// Packs the selected items. A box that is empty or all zeros is replaced by their own; of a longer one the first
-// 2 * dims floats count. Gives nothing if `bits` is outside 1..31. REQUIRES: dims > 0.
+// Packs the selected items. A box that is empty, all zeros or not finite is replaced by their own; of a longer one the
+// first 2 * dims floats count. Gives nothing if `bits` is outside 1..31. REQUIRES: dims > 0.
 std::optional<PackedFloats> quantize_and_pack_floats(std::span<const float> values, size_t dims, int bits,
                                                      std::span<const float> box = {}, Selection selection = {});
 

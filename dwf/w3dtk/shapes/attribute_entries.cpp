@@ -37,16 +37,18 @@ const AttributeCoding* coding_of(uint8_t sub_opcode) {
 }
 
 // Of the several codings of normals and parameters a writer takes one, and others are too new for its target.
-bool is_chosen(const Coder& io, const AttributeCoding& coding) {
+bool is_chosen(const Coder& io, const AttributeCoding& coding, const ShapeAttributes& shape) {
     const uint32_t flags = io.toolkit().options.write_flags;
     const bool exact_normals = flags & Write_Exact_Normals;
-    const bool exact_parameters = flags & Write_Exact_Parameters && io.since(width_version);
+    const auto exact_parameters = [&] {
+        return io.since(width_version) && (flags & Write_Exact_Parameters || !are_finite(shape.parameters));
+    };
     switch (coding.kind) {
         case Packed_Normals: return !exact_normals;
         case Exact_Normals: return exact_normals && !io.since(angles_version);
         case Exact_Angles: return exact_normals && io.since(angles_version);
-        case Packed_Parameters: return !exact_parameters;
-        case Exact_Parameters: return exact_parameters;
+        case Packed_Parameters: return !exact_parameters();
+        case Exact_Parameters: return exact_parameters();
         default: return !coding.is_late() || io.since(late_version);
     }
 }
@@ -362,7 +364,7 @@ private:
 template <class T>
 void write_entry(Coder& io, const AttributeCoding& coding, ShapeAttributes& shape, std::vector<T>& held,
                  const Box& bounding) {
-    if (held.empty() || !is_chosen(io, coding)) return;
+    if (held.empty() || !is_chosen(io, coding, shape)) return;
     const std::vector<uint32_t>& exists = shape.exists(coding.element);
     EntryBuffers buffers;
     for (size_t i = 0; i < exists.size(); ++i) {

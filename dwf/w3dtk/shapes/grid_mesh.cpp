@@ -23,7 +23,7 @@ void TK_Mesh::fields(Coder& io) {
     Options options;
     if (io.since(suboptions_version)) {
         expected(io, "TK_Mesh::expected SubOptions: or its value not found",
-                 [&] { options = option_fields(io, options_to_write(io.toolkit())); });
+                 [&] { options = option_fields(io, io.writing() ? options_to_write(io.toolkit()) : Options{}); });
     }
     expected(io, "TK_Mesh::expected Rows: or its value not found", [&] { io.field("Rows", rows); });
     expected(io, "TK_Mesh::expected Columns: or its value not found", [&] { io.field("Columns", columns); });

@@ -94,7 +94,9 @@ std::unique_ptr<BBaseOpcodeHandler> TK_Polyhedron::PopObject() {
 
 TK_Polyhedron::Options TK_Polyhedron::options_to_write(const BStreamFileToolkit& toolkit) const {
     Options options{suboptions, suboptions2};
-    const bool can_be_global = toolkit.options.target_version >= global_version && toolkit.GetSceneBounds();
+    if (!are_finite(points)) options.first &= ~Quantized_Points;
+    const std::optional<Box>& scene = toolkit.GetSceneBounds();
+    const bool can_be_global = toolkit.options.target_version >= global_version && scene && are_finite(*scene);
     if (options.second & Global_Quantization && !can_be_global) {
         options.second &= ~Global_Quantization;
         options.first &= ~Has_Suboptions2;

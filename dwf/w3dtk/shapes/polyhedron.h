@@ -127,7 +127,7 @@ protected:
     // How many edges `ListEdges` may have to sort.
     virtual size_t most_edges() const { return 0; }
 
-    // Without a global quantisation that the target cannot have, and with the second word announced.
+    // Without a quantisation that the points or the target cannot have, and with the second word announced.
     Options options_to_write(const BStreamFileToolkit& toolkit) const;
     Options option_fields(w3d::Coder& io, Options written);
 

@@ -132,8 +132,10 @@ void TK_PolyPolypoint::fields(Coder& io) {
 
 uint16_t TK_PolyPolypoint::suboptions_to_write(const Coder& io) const {
     uint16_t options = (suboptions & ~Sharing) | analyze_points();
+    if (!are_finite(points)) options &= ~Compressed;
     // The scene's box has a range for three axes, and none for leftovers.
-    if (options & Sharing || !io.since(first_global_version) || !io.toolkit().GetSceneBounds()) {
+    const std::optional<Box>& scene = io.toolkit().GetSceneBounds();
+    if (options & Sharing || !io.since(first_global_version) || !scene || !are_finite(*scene)) {
         options &= ~Global_Quantization;
     }
     if (lengths.size() != 1) options &= ~Single;

@@ -119,7 +119,9 @@ bool encode_values(const Prediction& prediction, std::span<const float> points, 
     if (!points.empty()) {
         const std::vector<float> ordered = in_map_order(points, map);
         if (!config.box) std::ranges::copy(bounding_box(ordered, 3), extras.box.emplace().begin());
-        workspace.points = prediction.encode(ordered, config.box ? *config.box : *extras.box, extras.point_bits);
+        const QuantizationBox& box = config.box ? *config.box : *extras.box;
+        if (!are_finite(ordered) || !are_finite(box)) return false;
+        workspace.points = prediction.encode(ordered, box, extras.point_bits);
         if (!workspace.points) return false;
     }
     if (!normals.empty() && config.target_version >= since::normals) {

@@ -57,7 +57,8 @@ struct CompressedShell {
 //
 // Gives nothing for a shell that must be written in another coding. That is no error: the face list may have holes,
 // fans, bad indices, or more than 8 words for each point; the triangles may share too few points, or need too many
-// vertices; a point may have a closed ring of triangles and others besides; the bit counts may be too great.
+// vertices; a point may have a closed ring of triangles and others besides, or not be finite; the bit counts may be too
+// great.
 std::optional<CompressedShell> edgebreaker_compress(size_t point_count, std::span<const float> points,
                                                     std::span<const float> normals, std::span<const int32_t> faces,
                                                     const edgebreaker_config& config = {});
