@@ -71,6 +71,10 @@ TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, in
     const bool own_log = options.logging && !m_log.is_open();
     if (own_log) TK_TRY(open_own_log(state.sequence == 0 ? "w" : "a+"));
 
+    if (std::exchange(m_moved, false)) {
+        accumulator.StopDecompression(true);
+        std::exchange(m_current, &m_default)->Reset();
+    }
     accumulator.SetInput({buffer, size_t(size)});
     change_context(std::nullopt, top_context());
     TK_Status status;
@@ -85,6 +89,7 @@ TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, in
     state.work += accumulator.TakeDeflatedCount() * limits::work_per_deflated_byte;
 
     if (status == TK_Error) accumulator.StopDecompression(true);
+    if (status == TK_NeedMoreData) m_moved = false;  // an `Execute` has only looked elsewhere
     if (status != TK_NeedMoreData) std::exchange(m_current, &m_default)->Reset();
     if (status == TK_Done) OnStreamEnd();
     if (own_log) m_log.close();

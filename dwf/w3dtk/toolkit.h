@@ -285,7 +285,7 @@ public:
     // Reading at the end is an error.
     virtual TK_Status ReadBuffer(char* buffer, int size, int& got);
     virtual TK_Status WriteBuffer(const char* buffer, int size);
-    // A negative offset counts from the end.
+    // A negative offset counts from the end. What is parsed next begins with an opcode, outside compressed stretches.
     virtual TK_Status SeekFile(int64_t offset);
     virtual TK_Status GetFileSize(uint64_t& size);
 
@@ -359,6 +359,7 @@ private:
     TK_Default m_default;
     BBaseOpcodeHandler* m_current = &m_default;
     int m_unconsumed = 0;
+    bool m_moved = false;  // the file has another position than the bytes that were parsed last
     bool m_text_form = false;
     int m_indent = 0;
 

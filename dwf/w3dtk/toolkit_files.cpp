@@ -79,6 +79,7 @@ TK_Status BStreamFileToolkit::WriteBuffer(const char* buffer, int size) {
 
 TK_Status BStreamFileToolkit::SeekFile(int64_t offset) {
     const int origin = offset < 0 ? SEEK_END : SEEK_SET;
+    m_moved = true;
     if (m_stream) return guarded(*this, "DWFException - i/o error", [&] { m_stream->seek(origin, offset); });
     if (!m_file) return Error("no file open to position");
     return guarded(*this, "file position failure", [&] { m_file->seek(origin, offset); });
@@ -115,6 +116,7 @@ TK_Status BStreamFileToolkit::FindEntity(int key, int variant) {
         if (m_file) TK_TRY(CloseFile());
         TK_TRY(OpenFile(file));
     }
+    state.segment_depth = 0;  // for `Parse_One_Object`, the object stands outside all segments
     return SeekFile(offset);
 }
 

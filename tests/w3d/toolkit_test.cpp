@@ -314,6 +314,70 @@ TEST_F(Files, DictionaryLeadsToAnObject) {
     }
 }
 
+// Its objects are Renumbers, whose values are their keys.
+struct Keyed_Reader : Toolkit {
+    struct Object : TK_Renumber {
+        explicit Object(std::vector<int>& values) : TK_Renumber(TKE_Renumber_Key_Global), values(values) {}
+        TK_Status Execute(BStreamFileToolkit& toolkit) override {
+            values.push_back(value);
+            toolkit.SetLastKey(value);
+            return TK_Ok;
+        }
+        std::vector<int>& values;
+    };
+    Keyed_Reader() { ReplaceOpcodeHandler(TKE_Renumber_Key_Global, new Object(values)); }
+
+    // The objects from there to where `mode` stops.
+    std::vector<int> read_from(int key, int mode, size_t block) {
+        values.clear();
+        EXPECT_EQ(FindEntity(key), TK_Ok) << message;
+        std::string bytes(block, '\0');
+        TK_Status status = TK_NeedMoreData;
+        for (int got = 0; status == TK_NeedMoreData && ReadBuffer(bytes.data(), int(block), got) == TK_Ok;) {
+            status = ParseStreamBuffer(bytes.data(), got, mode);
+        }
+        EXPECT_EQ(status, TK_Done) << message;
+        return values;
+    }
+
+    std::vector<int> values;
+};
+
+TEST_F(Files, ASoughtObjectIsReadAloneWhereverTheReaderStoodBefore) {
+    std::string stream = header + "I" + raw(Write_Dictionary) + "(\1s";
+    std::string places;
+    for (const int key : {1, 2, 3}) {
+        places += raw(key - 1) + "\1" + raw(int(stream.size()));
+        const std::string object = "K" + raw(key) + "q\1";
+        stream += key < 3 ? "Z" + deflated(object + "z") : object;
+    }
+    stream += ")";
+    stream += "D" + hex("00") + raw(3) + places + raw(int(stream.size())) + termination;
+
+    Keyed_Reader reader;
+    ASSERT_EQ(ParseStreamFile(put("model", stream).c_str(), &reader), TK_Done) << reader.message;
+    for (const size_t block : {size_t{1}, size_t{7}, stream.size()}) {
+        for (const int mode : {Parse_To_Pause, Parse_One_Object}) {
+            for (const int key : {1, 2, 1, 3, 2}) {
+                EXPECT_THAT(reader.read_from(key, mode, block), ElementsAre(key)) << mode << ", " << block;
+            }
+        }
+        EXPECT_THAT(reader.read_from(2, Parse_All, block), ElementsAre(2, 3));
+        reader.parse("(\1aK\1");
+    }
+}
+
+TEST_F(Files, AnExecuteMayLookElsewhere) {
+    struct Looking : TK_Close_Segment {
+        TK_Status Execute(BStreamFileToolkit& toolkit) override { return toolkit.SeekFile(0); }
+    };
+    const std::string stream = "Z" + deflated(segments(3) + "z") + termination;
+    Toolkit reader;
+    reader.OpenFile(put("other", "x").c_str());
+    reader.ReplaceOpcodeHandler(TKE_Close_Segment, new Looking);
+    EXPECT_EQ(reader.parse(stream, 1), TK_Done) << reader.message;
+}
+
 TEST_F(Files, ParseFileSaysWhyItStopped) {
     const auto parse = [&](const std::string& bytes) { return ParseStreamFile(put("model", bytes).c_str(), 0u); };
     EXPECT_EQ(parse(header + segments(10'000) + termination), TK_Done);
