@@ -78,8 +78,9 @@ TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, in
     accumulator.SetInput({buffer, size_t(size)});
     change_context(std::nullopt, top_context());
     TK_Status status;
+    bool executed = false;
     try {
-        status = parse_opcodes(mode);
+        status = parse_opcodes(mode, executed);
     } catch (const std::bad_alloc&) {
         status = OutOfMemory();
     }
@@ -88,16 +89,17 @@ TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, in
     accumulator.SetInput({});
     state.work += accumulator.TakeDeflatedCount() * limits::work_per_deflated_byte;
 
-    if (status == TK_Error) accumulator.StopDecompression(true);
+    if (status == TK_Error && !executed) accumulator.StopDecompression(true);
     if (status == TK_NeedMoreData) m_moved = false;  // an `Execute` has only looked elsewhere
     if (status != TK_NeedMoreData) std::exchange(m_current, &m_default)->Reset();
-    if (status == TK_Done) OnStreamEnd();
+    if (status == TK_Done && !executed) OnStreamEnd();
     if (own_log) m_log.close();
     return status;
 }
 
-// A stop that `mode` asks for leaves a compressed stretch running, so that the next call can go on inside it.
-TK_Status BStreamFileToolkit::parse_opcodes(int mode) {
+// A stop that `mode` or an `Execute` asks for leaves a compressed stretch running, so that the next call can go on
+// inside it. `executed` says that the answer is that of an `Execute`.
+TK_Status BStreamFileToolkit::parse_opcodes(int mode, bool& executed) {
     while (true) {
         TK_Status status = m_current->Read(*this);
         if (status == TK_Pause && mode == Parse_To_Pause && options.write_flags & Write_Dictionary) return TK_Done;
@@ -111,7 +113,8 @@ TK_Status BStreamFileToolkit::parse_opcodes(int mode) {
 
         status = execute_current();
         if (status == TK_Continue) continue;
-        if (status != TK_Ok) return status;
+        executed = status != TK_Ok;
+        if (executed) return status;
         if (mode == Parse_One_Object && state.segment_depth == 0 && !state.geometry_attributes_open) return TK_Done;
     }
 }

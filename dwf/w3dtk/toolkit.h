@@ -344,7 +344,7 @@ private:
 
     static int append(Handlers& list, BBaseOpcodeHandler* handler);
     void install_handlers();
-    TK_Status parse_opcodes(int mode);
+    TK_Status parse_opcodes(int mode, bool& executed);
     TK_Status execute_current();
     void change_context(std::optional<int> from, std::optional<int> to);
     std::optional<int> top_context() const;

@@ -109,6 +109,28 @@ TEST(Parse, GoesOnAtAnOpcodeAfterAnError) {
     EXPECT_EQ(reader.parse(termination), TK_Done);
 }
 
+TEST(Parse, WhatAnExecuteAnswersDoesNotEndTheStream) {
+    struct Ending : Toolkit {
+        void OnStreamEnd() override { ++ends; }
+        int ends = 0;
+    };
+    struct Stopping : TK_Renumber {
+        explicit Stopping(TK_Status answer) : TK_Renumber(TKE_Renumber_Key_Global), answer(answer) {}
+        TK_Status Execute(BStreamFileToolkit&) override { return value == 1 ? answer : TK_Ok; }
+        TK_Status answer;
+    };
+    const std::string stream = "Z" + deflated("K" + raw(1) + "K" + raw(2) + "z") + termination;
+    for (const TK_Status answer : {TK_Error, TK_Done, TK_Cancelled}) {
+        Ending reader;
+        reader.ReplaceOpcodeHandler(TKE_Renumber_Key_Global, new Stopping(answer));
+        EXPECT_EQ(reader.parse(stream), answer);
+        EXPECT_EQ(reader.ends, 0);
+        EXPECT_EQ(reader.parse(stream.substr(stream.size() - reader.GetUnconsumed())), TK_Done) << reader.message;
+        EXPECT_EQ(reader.state.sequence, 5);
+        EXPECT_EQ(reader.ends, 1);
+    }
+}
+
 TEST(Parse, StrictReaderWantsEveryOpcodeExecuted) {
     Toolkit reader;
     reader.options.read_flags = Read_Strict;
