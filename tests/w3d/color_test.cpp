@@ -147,6 +147,10 @@ TEST(Colors, MapsHaveBounds) {
     map.string.assign(300, 's');
     expect_forms(written(map), written(map, Text));
 
+    map.SetValues(1);
+    map.Reset();
+    EXPECT_EQ(written(map), hex("0C 00") + raw(1) + hex("00 00 00"));
+
     EXPECT_EQ(read_error(hex("0C 00") + raw(65'537)), "bad Color Map length");
     EXPECT_EQ(read_error(hex("0C 01") + raw(-1)), "bad Color Map length");
     EXPECT_EQ(read_error(element("Color_Map", {{"Format", "0"}, {"Length", "257"}}), Text), "bad Color Map length");

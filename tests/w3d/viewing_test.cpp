@@ -65,6 +65,14 @@ TEST(Viewing, OldTargetsGetNoViewAndNoNearLimit) {
     EXPECT_EQ(written(view, Binary, 609) + written(view, Text, 609), "");
 }
 
+TEST(Viewing, ResetKeepsTheSidesOfAClipRectangle) {
+    TK_Clip_Rectangle clip;
+    clip.options = 1;
+    clip.rectangle = {1, 2, 3, 4};
+    clip.Reset();
+    EXPECT_EQ(written(clip), "o" + hex("00") + four);
+}
+
 TEST(Viewing, CountsHaveBounds) {
     TK_Camera view(TKE_View);
     view.name.assign(256, 'v');

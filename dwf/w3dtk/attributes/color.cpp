@@ -1,6 +1,7 @@
 #include "dwf/w3dtk/attributes/color.h"
 
 #include <stdexcept>
+#include <utility>
 
 using namespace w3d;
 
@@ -152,6 +153,12 @@ void TK_Color_By_Index::fields(Coder& io) {
 void TK_Color_By_FIndex::fields(Coder& io) {
     geometry_mask(io, geometry);
     io.field("Index", index);
+}
+
+void TK_Color_Map::Reset() {
+    std::vector<float> kept = std::move(values);
+    Handler::Reset();
+    values = std::move(kept);
 }
 
 void TK_Color_Map::fields(Coder& io) {

@@ -150,6 +150,9 @@ public:
     std::string string;
     void SetValues(int count, const float* values = nullptr) { this->values = w3d::copied(values, int64_t{3} * count); }
 
+    // Keeps the values.
+    void Reset() override;
+
 protected:
     void fields(w3d::Coder& io) override;
 

@@ -21,6 +21,11 @@ void TK_Camera::fields(Coder& io) {
 
 void TK_Window::fields(Coder& io) { io.field("Window", window); }
 
+void TK_Clip_Rectangle::Reset() {
+    options = 0;
+    Handler::Reset();
+}
+
 void TK_Clip_Rectangle::fields(Coder& io) {
     io.field("Options", options, Hex);
     io.field("Rect", rectangle);

@@ -51,10 +51,15 @@ protected:
 
 class TK_Clip_Rectangle : public w3d::Handler<TK_Clip_Rectangle> {
 public:
+    static constexpr w3d::Traits traits{.reset_keeps = true};
+
     TK_Clip_Rectangle() : Handler(TKE_Clip_Rectangle) {}
 
     int8_t options = 0;
     std::array<float, 4> rectangle{};
+
+    // Keeps the rectangle.
+    void Reset() override;
 
 protected:
     void fields(w3d::Coder& io) override;
