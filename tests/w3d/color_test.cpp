@@ -80,6 +80,17 @@ TEST(Colors, MasksAnnounceTheirFurtherBytes) {
     EXPECT_EQ(read_one<TK_Color_RGB>(TKE_Color_RGB, written(rgb)).geometry, 0x180'8080);
 }
 
+TEST(Colors, ChannelsHaveSettersOfTheirOwn) {
+    TK_Color color;
+    color.SetEmission(1, 0, 1);
+    color.SetEnvironmentName("sky");
+    color.SetBumpName("b");
+    EXPECT_EQ(written(color), hex("22 00 90 03  00 FF 00 FF  03") + "sky\1b");
+    color.SetEmissionName("e");
+    color.SetEnvironmentName(nullptr);
+    EXPECT_EQ(written(color), hex("22 00 90 02  01") + "e\1b");
+}
+
 TEST(Colors, OldTargetsLoseSimpleReflection) {
     TK_Color color;
     color.SetGeometry(Color_Simple_Reflection);

@@ -82,6 +82,10 @@ public:
     // Each of these also sets the channel's bit. A null name clears it.
     void SetChannelColor(Which which, float red, float green, float blue);
     void SetChannelName(Which which, const char* name);
+    void SetEmission(float red, float green, float blue) { SetChannelColor(Emission, red, green, blue); }
+    void SetEmissionName(const char* name) { SetChannelName(Emission, name); }
+    void SetEnvironmentName(const char* name) { SetChannelName(Environment, name); }
+    void SetBumpName(const char* name) { SetChannelName(Bump, name); }
     void SetGloss(float value);
     void SetIndex(float value);
 
