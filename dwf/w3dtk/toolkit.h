@@ -104,7 +104,10 @@ struct Stream_State {
     int64_t object_count = 0;  // of those written
     int64_t sequence = 0;      // opcodes so far
     int next_tag_index = 0;
-    int64_t object_offset = 0;  // where the opcode that is being written began
+    int64_t opcode_offset = 0;  // where the opcode that is being written began
+    // Where the next object starts that a dictionary lists, if not there. To be set before each Close_Segment, since a
+    // segment is tagged at its end, and before each object of a compressed stretch, to where that stretch begins.
+    std::optional<int64_t> object_offset;
     std::vector<int32_t> pause_offsets;
     int32_t dictionary_offset = 0;
     int32_t dictionary_size = 0;
@@ -239,8 +242,8 @@ public:
 
     // Gives `key` the next index.
     TK_Status AssignIndex(int key);
-    // Writes a Tag for each last key that has no index, and notes that its `variant`, unless that is -1, lies where the
-    // last opcode began.
+    // Writes a Tag for each last key that has no index, and notes that its `variant`, unless that is -1, lies at
+    // `state.object_offset`, which is used up, or else where the last opcode began.
     virtual TK_Status Tag(int variant = -1);
 
     // Notes an object under three numbers that are typical of it; and looks among those for one that `handler` matches.

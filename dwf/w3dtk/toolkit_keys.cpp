@@ -48,7 +48,8 @@ TK_Status BStreamFileToolkit::AssignIndex(int key) {
 TK_Status BStreamFileToolkit::Tag(int variant) {
     if (m_last_keys.empty()) return TK_Ok;
     if (variant >= KeyIndexMap::variant_count) return Error();
-    const int offset = std::in_range<int32_t>(state.object_offset) ? int(state.object_offset) : -1;
+    const int64_t start = state.object_offset.value_or(state.opcode_offset);
+    const int offset = std::in_range<int32_t>(start) ? int(start) : -1;
     return accumulator.AppendWhole([&] {
         for (const int key : m_last_keys) {
             if (int index = 0; IndexOfKey(key, index) != TK_Ok) {
@@ -58,6 +59,7 @@ TK_Status BStreamFileToolkit::Tag(int variant) {
             }
             if (variant != -1) TK_TRY(keys.AddKeyVariant(key, variant, offset, -1));
         }
+        if (variant != -1) state.object_offset.reset();
         return TK_Ok;
     });
 }

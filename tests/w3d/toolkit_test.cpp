@@ -261,6 +261,44 @@ TEST(Keys, WriterTagsEachKeyOnce) {
     EXPECT_EQ(writer.bytes(), ")qq)");
 }
 
+TEST(Keys, ObjectsLieWhereTheirWriterSaysOrElseWhereTheirOpcodeBegins) {
+    Writer writer(Binary, newest_version, 1);
+    writer.put(TK_Header());
+    const auto put_object = [&](int key, std::optional<int64_t> start, BBaseOpcodeHandler&& handler) {
+        writer.SetLastKey(key);
+        if (start) writer.state.object_offset = *start;
+        ASSERT_EQ(writer.put(handler), TK_Ok);
+    };
+    const auto place = [&](int key) {
+        int offset = 0, length = 0, index = 0;
+        EXPECT_EQ(writer.keys.GetKeyVariant(key, 0, offset, length, index), TK_Ok);
+        return offset;
+    };
+    TK_Close_Segment tagged;
+    tagged.SetNeedsTag(true);
+
+    const int64_t outer = writer.accumulator.Total();
+    writer.put(TK_Open_Segment());
+    const int64_t inner = writer.accumulator.Total();
+    writer.put(TK_Open_Segment());
+    put_object(1, inner, std::move(tagged));
+    const int64_t alone = writer.accumulator.Total();
+    put_object(2, std::nullopt, TK_Instance());
+    put_object(3, outer, std::move(tagged));
+
+    const int64_t stretch = writer.accumulator.Total();
+    writer.put(TK_Compression(TKE_Start_Compression));
+    put_object(4, stretch, TK_Instance());
+    writer.put(TK_Open_Segment());
+    put_object(5, stretch, TK_Close_Segment());
+    writer.put(TK_Compression(TKE_Stop_Compression));
+    const int64_t last = writer.accumulator.Total();
+    put_object(6, std::nullopt, TK_Instance());
+
+    EXPECT_THAT((std::vector{place(1), place(2), place(3), place(4), place(6)}),
+                ElementsAre(inner, alone, outer, stretch, last));
+}
+
 TEST(Keys, InstancesVisitsAndRevisits) {
     struct Matching : TK_Close_Segment {
         bool Match(BStreamFileToolkit&, const Instance_Record& record) override { return record.key == 2; }

@@ -52,7 +52,7 @@ TK_Status FieldHandler::Write(BStreamFileToolkit& toolkit) {
         const bool outermost = !toolkit.accumulator.InUnit();
         return toolkit.accumulator.AppendWhole([&] {
             if (!prepare(toolkit)) return TK_Ok;
-            if (outermost) toolkit.state.object_offset = toolkit.accumulator.Total();
+            if (outermost) toolkit.state.opcode_offset = toolkit.accumulator.Total();
             if (toolkit.state.nesting == 0) toolkit.state.opcode_bytes = 0;
             return write_whole(toolkit);
         });

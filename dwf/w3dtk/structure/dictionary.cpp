@@ -62,8 +62,8 @@ void TK_Dictionary::fields(Coder& io) {
     BStreamFileToolkit& toolkit = io.toolkit();
     Stream_State& state = toolkit.state;
     if (io.writing()) {
-        io.check(std::in_range<int32_t>(state.object_offset), "stream too long for a dictionary");
-        state.dictionary_offset = int32_t(state.object_offset);
+        io.check(std::in_range<int32_t>(state.opcode_offset), "stream too long for a dictionary");
+        state.dictionary_offset = int32_t(state.opcode_offset);
     }
 
     const size_t format = io.count<uint8_t>("Format", io.writing() ? format_to_write(io) : 0, nullptr, Compressed);

@@ -32,7 +32,9 @@ void TK_Open_Segment::fields(Coder& io) {
 void TK_Close_Segment::fields(Coder& io) { deepen(io, -1); }
 
 TK_Status TK_Close_Segment::write_tags(BStreamFileToolkit& toolkit) {
-    return TaggingEnabled(toolkit) ? toolkit.Tag(0) : TK_Ok;
+    if (TaggingEnabled(toolkit)) TK_TRY(toolkit.Tag(0));
+    toolkit.state.object_offset.reset();  // it was said of this segment
+    return TK_Ok;
 }
 
 void TK_Reopen_Segment::fields(Coder& io) {
