@@ -79,6 +79,21 @@ TEST(Structure, ShortestStream) {
     }
 }
 
+TEST(Structure, AGroupOfGeometryAttributesLeavesTheDocumentItsEnd) {
+    const std::vector<std::vector<uint8_t>> groups = {
+        {TKE_Termination}, {TKE_Close_Geometry_Attributes}, {TKE_Close_Geometry_Attributes, TKE_Tag}};
+    for (const auto& ending : groups) {
+        Writer writer(Text);
+        writer.put(TK_Header());
+        writer.put(TK_Geometry_Attributes());
+        for (const uint8_t opcode : ending) writer.put(writer.GetOpcodeHandler(opcode));
+        writer.put(TK_Terminator());
+        EXPECT_THAT(writer.bytes(), testing::EndsWith("\t<TKE_Termination/>\r\n</HSX>\r\n"));
+        EXPECT_EQ(writer.bytes().find("</HSX>"), writer.bytes().size() - 8);
+        EXPECT_EQ(Toolkit(Text).parse(writer.bytes()), TK_Done);
+    }
+}
+
 TEST(Structure, OnlyTheFirstCommentIsAHeader) {
     EXPECT_EQ(read_error(";hello\n"), "file does not appear to be HSF format");
     EXPECT_EQ(read_error(";; HSF V15.55\n"), "error reading version number");

@@ -113,3 +113,9 @@ TK_Status TK_Geometry_Attributes::Execute(BStreamFileToolkit& toolkit) {
     if (std::exchange(toolkit.state.geometry_attributes_open, true)) toolkit.Error("recursive geometry open");
     return TK_Continue;
 }
+
+// Opcodes that are only passed on, without a header, still bring the Termination of the group.
+void TK_Close_Geometry_Attributes::fields(Coder& io) {
+    Stream_State& state = io.toolkit().state;
+    if (io.writing() && state.header_seen) state.geometry_attributes_open = false;
+}

@@ -124,6 +124,8 @@ protected:
     void fields(w3d::Coder& io) override;
 };
 
+// Does not end the group for a reader, who waits for the Termination. In a text document that `TK_Header` began, the
+// next Termination after it ends the document.
 class TK_Close_Geometry_Attributes : public w3d::Handler<TK_Close_Geometry_Attributes> {
 public:
     static constexpr w3d::Traits traits{.objects = 0, .clonable = false};
@@ -131,4 +133,7 @@ public:
     TK_Close_Geometry_Attributes() : Handler(TKE_Close_Geometry_Attributes) {}
 
     TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
+
+protected:
+    void fields(w3d::Coder& io) override;
 };
