@@ -303,6 +303,7 @@ FILES = {
         lambda: fixed_page(times(500_000, b"<Path Fill='#000000' Data='M0,0h9999v9999z'/>")),
     "stream: 900 MB of opcodes in a package": lambda: package(opcodes=times(900 * MB, b"F")),
     "model: 500 MB of opcodes without operands": lambda: model(times(500 * MB, b")")),
+    "model: 500 MB of opcodes that only pause": lambda: model(times(500 * MB, b",")),
     "model: 400 MB of plain colours": lambda: model(times(80 * MB, b"~\1\1\1\1"), deflated=False, filler=0),
     "model: 10 million lines": lambda: model(times(10**7, MODEL_LINE)),
     "model: 30 million tags": lambda: model(times(30 * 10**6, b"q")),

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "dwf/w3dtk/coding/text_form.h"
+#include "dwf/w3dtk/limits.h"
 #include "dwf/w3dtk/toolkit.h"
 
 using namespace w3d;
@@ -86,7 +87,10 @@ void BBaseOpcodeHandler::BytesToFloats(const unsigned char* in, float* out, size
 TK_Status TK_Default::Read(BStreamFileToolkit& toolkit) {
     uint8_t opcode = 0;
     TK_TRY(read_opcode(toolkit, opcode));
-    return toolkit.Dispatch(opcode).Read(toolkit);
+    BBaseOpcodeHandler& handler = toolkit.Dispatch(opcode);
+    toolkit.state.opcode_bytes = 0;
+    TK_TRY(toolkit.Spend(limits::work_per_opcode));
+    return handler.Read(toolkit);
 }
 
 TK_Status TK_Default::Write(BStreamFileToolkit& toolkit) { return toolkit.Error(); }

@@ -138,6 +138,16 @@ TEST(Parse, StrictReaderWantsEveryOpcodeExecuted) {
     EXPECT_THAT(reader.message, HasSubstr("Execute function not implemented for opcode 0x29"));
 }
 
+TEST(Parse, EveryOpcodeIsWorkAlsoOneWithoutOperands) {
+    for (const char opcode : {',', ')', '\1', 'q'}) {
+        Toolkit reader;
+        reader.options.work_limit = 100'000;
+        EXPECT_EQ(reader.parse("Z" + deflated(std::string(1000, opcode) + "z")), TK_NeedMoreData) << opcode;
+        EXPECT_EQ(reader.parse("Z" + deflated(std::string(10'000, opcode) + "z")), TK_Error) << opcode;
+        EXPECT_TRUE(reader.state.over_limit);
+    }
+}
+
 TEST(Parse, RestartForgetsAHalfReadStream) {
     Toolkit reader;
     reader.options.vertex_bits = 48;

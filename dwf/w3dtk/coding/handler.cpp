@@ -31,15 +31,14 @@ void FieldHandler::run(Coder& io) {
 
 TK_Status FieldHandler::Read(BStreamFileToolkit& toolkit) {
     return status_of(toolkit, [&] {
-        const bool resumed = m_stage == stage_under_way;
-        if (!resumed) {
+        if (m_stage == stage_under_way) {
+            TK_TRY(toolkit.Spend(limits::work_per_resumption));
+        } else {
             clear();
             m_progress.journal.clear();
             m_progress = {.journal = std::move(m_progress.journal), .nested = nullptr};
-            if (toolkit.state.nesting == 0) toolkit.state.opcode_bytes = 0;
             m_stage = stage_under_way;
         }
-        TK_TRY(toolkit.Spend(resumed ? limits::work_per_resumption : limits::work_per_opcode));
         Coder io(toolkit, *this, &m_progress);
         run(io);
         m_stage = stage_complete;
