@@ -54,6 +54,11 @@ TK_Status BStreamFileToolkit::OutOfMemory(const char* message) {
     return Error(message);
 }
 
+TK_Status BStreamFileToolkit::OverLimit(const char* message) {
+    state.over_limit = true;
+    return Error(message);
+}
+
 void BStreamFileToolkit::ReplaceOpcodeHandler(int opcode, BBaseOpcodeHandler* handler) {
     if (opcode < 0 || opcode > UINT8_MAX || m_handlers[opcode].get() == handler) return;
     if (m_current == m_handlers[opcode].get()) m_current = &m_default;

@@ -114,7 +114,7 @@ struct Stream_State {
     int nesting = 0;             // opcodes and trims under way
     size_t opcode_bytes = 0;     // the memory that the opcode under way takes
     bool out_of_memory = false;  // that was the reason for a TK_Error
-    bool over_limit = false;     // or one of the two limits in the options
+    bool over_limit = false;     // or a limit, in the options or of limits.h: what was refused may be sound
     uint64_t work = 0;           // of reading, so far
 };
 
@@ -147,6 +147,8 @@ public:
     virtual TK_Status Error(const char* message = nullptr);
     // The same for a lack of memory, which `state` remembers.
     TK_Status OutOfMemory(const char* message = nullptr);
+    // And for what would take too much.
+    TK_Status OverLimit(const char* message);
 
     // Whether the stream has the text form. Chosen before the first opcode.
     bool GetHsxMode() const { return m_text_form; }
@@ -181,8 +183,7 @@ public:
         state.work += work;
         const size_t memory = state.opcode_bytes + keys.bytes() + m_last_keys.capacity() * sizeof(int);
         if (state.work <= options.work_limit && memory <= options.memory_limit) return TK_Ok;
-        state.over_limit = true;
-        return Error("stream too costly");
+        return OverLimit("stream too costly");
     }
 
     // Reads the file that `SetFileName` named and then, unless the read flags forbid it, those that it refers to.

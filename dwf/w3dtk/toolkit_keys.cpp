@@ -40,7 +40,7 @@ TK_Status BStreamFileToolkit::GetLastKey(int& key) {
 }
 
 TK_Status BStreamFileToolkit::AssignIndex(int key) {
-    if (keys.AddKeyPair(state.next_tag_index, key) != TK_Ok) return Error("too many tags");
+    if (keys.AddKeyPair(state.next_tag_index, key) != TK_Ok) return OverLimit("too many tags");
     ++state.next_tag_index;
     return TK_Ok;
 }

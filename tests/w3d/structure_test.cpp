@@ -259,7 +259,7 @@ TEST(TextForm, IsLenientInElementsAndStrictInFields) {
     EXPECT_EQ(read_error(element("Open_Segment", {{"Length", "1"}, {"String", "ab"}}), Text), "expected \"  not found");
     EXPECT_EQ(read_error(element("Include_Segment", {{"Size", "1"}}), Text),
               "TK_Referenced_Segment::expected Has_Condition_Length_Flag: or Length");
-    for (const char* length : {"-1", "16777217", "4294967297", "99999999999999999999"}) {
+    for (const char* length : {"-1", "2147483648", "4294967297", "99999999999999999999"}) {
         read_error(element("Open_Segment", {{"Length", length}, {"String", "a"}}), Text);
     }
 }

@@ -148,6 +148,26 @@ TEST(Parse, EveryOpcodeIsWorkAlsoOneWithoutOperands) {
     }
 }
 
+TEST(Parse, WhatWouldTakeTooMuchIsToldFromDamage) {
+    std::string tubes;
+    for (int i = 0; i < 100; ++i) tubes += "Q" + raw(0, 0) + hex("10 63");
+    const std::pair<std::string, bool> cases[] = {
+        {"[" + raw(INT32_MAX), true},
+        {"L" + raw(INT32_MAX), true},
+        {tubes, true},
+        {"q", true},
+        {"[" + raw(-1), false},
+        {"n" + raw(-1), false},
+        {"m", false},
+    };
+    for (const auto& [stream, too_much] : cases) {
+        Toolkit reader;
+        reader.state.next_tag_index = limits::tagged_objects;
+        EXPECT_EQ(reader.parse(stream), TK_Error);
+        EXPECT_EQ(reader.state.over_limit, too_much) << reader.message;
+    }
+}
+
 TEST(Parse, RestartForgetsAHalfReadStream) {
     Toolkit reader;
     reader.options.vertex_bits = 48;

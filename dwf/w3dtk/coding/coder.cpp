@@ -27,7 +27,7 @@ void Coder::fail(const char* message) const {
 
 void Coder::charge(uint64_t bytes) {
     size_t& taken = m_toolkit.state.opcode_bytes;
-    check(bytes <= limits::opcode_bytes - taken, "opcode too large");
+    check_limit(bytes <= limits::opcode_bytes - taken, "opcode too large");
     taken += bytes;
     if (reading()) pass(m_toolkit.Spend(bytes));
 }
@@ -136,6 +136,7 @@ size_t Coder::escaped_length(size_t length) {
 void Coder::line(std::string& text) {
     ByteAccumulator& stream = m_toolkit.accumulator;
     if (writing()) {
+        charge(2 * text.size());
         stream.Unit() += text;
         if (binary()) stream.Unit() += '\n';
         return;
@@ -147,8 +148,7 @@ void Coder::line(std::string& text) {
             if (bytes.empty()) pass(stream.Shortage());
             const std::string_view part = bytes.substr(0, bytes.find('\n'));
             ended = part.size() < bytes.size();
-            check(text.size() + part.size() <= size_t{limits::count}, "comment too long");
-            charge(part.size());
+            charge(2 * part.size());  // while a string grows, it has its old room too
             pass(pay_for_inflating(m_toolkit, part.size()));
             text += part;
             stream.Consume(part.size() + ended);

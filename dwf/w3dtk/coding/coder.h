@@ -126,10 +126,10 @@ public:
         return size_t(stated);
     }
 
-    // A count of bytes, which in binary is bounded only by what one opcode may take.
+    // A count of bytes, which is bounded only by what the array behind it may take.
     template <Number Wire = int32_t>
     size_t length(std::string_view tag, size_t length, const char* message = nullptr) {
-        return count<Wire>(tag, length, message, binary() ? limits::opcode_bytes : size_t{limits::count});
+        return count<Wire>(tag, length, message, INT32_MAX);
     }
 
     // Writes the first `count` values, and fails if there are fewer. A reader's vector grows as they arrive.
@@ -199,7 +199,7 @@ public:
     // Runs `inner` one level deeper, and fails beyond `limits::nesting`. For fields that recur.
     template <class Inner>
     void nested(Inner inner) {
-        check(m_toolkit.state.nesting < limits::nesting, "nested too deeply");
+        check_limit(m_toolkit.state.nesting < limits::nesting, "nested too deeply");
         const Level level(m_toolkit.state.nesting);
         inner();
     }
@@ -228,6 +228,11 @@ public:
     void check(bool holds, const char* message = nullptr) const {
         if (!holds) [[unlikely]]
             fail(message);
+    }
+    // The same for what may be sound, but would take too much.
+    void check_limit(bool holds, const char* message) const {
+        if (!holds) m_toolkit.state.over_limit = true;
+        check(holds, message);
     }
     // Leaves the list with any status but TK_Ok.
     static void pass(TK_Status status) {

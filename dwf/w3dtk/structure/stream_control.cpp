@@ -46,7 +46,6 @@ void TK_Comment::fields(Coder& io) {
         std::string line = text;
         if (line.ends_with('\n')) line.pop_back();
         std::ranges::replace(line, '\n', ' ');
-        io.check(line.size() <= size_t{limits::count}, "comment too long");
         io.line(line);
     } else {
         io.line(text);
