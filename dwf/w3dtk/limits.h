@@ -56,9 +56,9 @@ constexpr size_t placed_objects = 1 << 20;
 // The dictionary counts the pauses in 16 bits.
 constexpr size_t pauses = 65'535;
 
-// How many external references wait at a time, how many files `ParseFile` follows, and the longest name of one.
+// The memory of the external references that wait, and how many files `ParseFile` reads.
+constexpr size_t reference_bytes = size_t{64} << 20;
 constexpr size_t external_files = 16'384;
-constexpr size_t file_name_bytes = 4096;
 
 // How far an edgebreaker decoder may walk along its loops, on average for each op. Splits alone stay below this; only
 // loops that are merged and split again and again could make the work grow with the square of the ops.

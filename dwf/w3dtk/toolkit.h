@@ -178,10 +178,12 @@ public:
     // Whether the bytes so far end with a whole opcode.
     bool IsBetweenOpcodes();
 
-    // Counts the work of a reader. TK_Error once that, or the memory of keys and opcode, is beyond its limit.
+    // Counts the work of a reader. TK_Error once that, or the memory of keys, references and opcode, is beyond its
+    // limit.
     TK_Status Spend(uint64_t work) {
         state.work += work;
-        const size_t memory = state.opcode_bytes + keys.bytes() + m_last_keys.capacity() * sizeof(int);
+        const size_t memory =
+            state.opcode_bytes + keys.bytes() + m_last_keys.capacity() * sizeof(int) + m_reference_bytes;
         if (state.work <= options.work_limit && memory <= options.memory_limit) return TK_Ok;
         return OverLimit("stream too costly");
     }
@@ -303,7 +305,7 @@ public:
     // Empty when there is none.
     std::string_view GetCurrentFile() const;
 
-    // The queue of files that are still to be read. TK_Error beyond `limits::external_files` or for an overlong name.
+    // The queue of files that are still to be read. TK_Error beyond `limits::reference_bytes`.
     TK_Status AddExternalReference(std::string_view name, int context);
     // Drops the head, and answers whether another is left.
     bool NextExternalReference();
@@ -383,6 +385,7 @@ private:
     std::vector<External_File> m_files;
     std::optional<size_t> m_current_file;
     std::deque<External_Reference> m_references;
+    size_t m_reference_bytes = 0;
 
     w3d::Log m_log;
     std::string m_log_name;

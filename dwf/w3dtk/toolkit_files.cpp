@@ -137,14 +137,17 @@ std::string_view BStreamFileToolkit::GetCurrentFile() const {
 }
 
 TK_Status BStreamFileToolkit::AddExternalReference(std::string_view name, int context) {
-    if (m_references.size() >= limits::external_files) return Error("too many external references");
-    if (name.size() > limits::file_name_bytes) return Error("external reference too long");
+    const size_t bytes = sizeof(External_Reference) + name.size();
+    if (bytes > limits::reference_bytes - m_reference_bytes) return OverLimit("too many external references");
     m_references.push_back({std::string(name), context, m_current_file});
+    m_reference_bytes += bytes;
     return TK_Ok;
 }
 
 bool BStreamFileToolkit::NextExternalReference() {
-    if (!m_references.empty()) m_references.pop_front();
+    if (m_references.empty()) return false;
+    m_reference_bytes -= sizeof(External_Reference) + m_references.front().name.size();
+    m_references.pop_front();
     return !m_references.empty();
 }
 
@@ -168,11 +171,11 @@ TK_Status BStreamFileToolkit::ParseFile() {
 
     TK_Status status = parse_one_file({m_file_name, -1, std::nullopt});
     while (status == TK_Done && !(read_flags & Read_No_References) && !m_references.empty()) {
-        const External_Reference next = std::move(m_references.front());
-        m_references.pop_front();
+        const External_Reference next = m_references.front();
+        NextExternalReference();
         if (is_own_referrer(next)) continue;
         LogRule(80, '=');
-        status = m_files.size() < limits::external_files ? parse_one_file(next) : Error("too many external references");
+        status = m_files.size() < limits::external_files ? parse_one_file(next) : OverLimit("too many external files");
     }
 
     options.read_flags = read_flags;

@@ -94,4 +94,5 @@ void BStreamFileToolkit::ClearLists() {
     m_contexts.clear();
     m_revisits.clear();
     m_references.clear();
+    m_reference_bytes = 0;
 }

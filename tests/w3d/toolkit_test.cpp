@@ -198,6 +198,14 @@ TEST(Parse, ExternalReferencesWaitInTheirOrder) {
     EXPECT_EQ(toolkit.GetExternalReferenceContext(), 2);
     for (int again = 0; again < 2; ++again) EXPECT_FALSE(toolkit.NextExternalReference());
     EXPECT_EQ(toolkit.GetExternalReferenceName(), nullptr);
+
+    const std::string half(limits::reference_bytes / 2, 'x');
+    for (int again = 0; again < 3; ++again) {
+        EXPECT_EQ(toolkit.AddExternalReference(half, 0), again < 1 ? TK_Ok : TK_Error);
+        EXPECT_EQ(toolkit.state.over_limit, again > 0);
+    }
+    toolkit.NextExternalReference();
+    EXPECT_EQ(toolkit.AddExternalReference(half, 0), TK_Ok);
 }
 
 TEST(Parse, ToolkitsOnTwoThreadsShareNothing) {

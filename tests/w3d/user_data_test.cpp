@@ -172,7 +172,6 @@ TEST(References, AreResolvedAgainstTheCurrentFile) {
         EXPECT_STREQ(reader.GetExternalReferenceName(), queued.c_str());
         EXPECT_EQ(reader.GetExternalReferenceContext(), -1);
     }
-    EXPECT_EQ(read_error(reference(std::string(5000, 'x'))), "external reference too long");
 }
 
 // Files whose user values show the order in which they were read, and in which context. A segment is a context here.
@@ -240,6 +239,18 @@ TEST_F(ReferringFiles, MustExistUnlessTheFlagsLeaveThemAlone) {
     reader.options.read_flags = Read_No_References;
     EXPECT_EQ(parse("a"), TK_Done);
     EXPECT_EQ(reader.GetExternalReferenceName(), path("missing"));
+
+    std::string many = "\x12\xFE" + raw(uint16_t{5000}) + std::string(5000, 'x');
+    for (int i = 0; i < 20'000; ++i) many += "\x12\1a";
+    put("a", 1, many);
+    EXPECT_EQ(parse("a"), TK_Done) << reader.message;
+    int waiting = 1;
+    while (reader.NextExternalReference()) ++waiting;
+    EXPECT_EQ(waiting, 20'001);
+
+    reader.options.memory_limit = 1 << 20;
+    EXPECT_EQ(parse("a"), TK_Error);
+    EXPECT_TRUE(reader.state.over_limit);
 }
 
 }  // namespace
