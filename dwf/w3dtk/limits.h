@@ -7,7 +7,7 @@
 
 namespace w3d::limits {
 
-// The greatest count of points, faces, characters or anything else that an opcode may announce.
+// The greatest count of points, faces or anything else but bytes that an opcode may announce.
 constexpr int32_t count = 1 << 24;
 
 // The most memory that reading one opcode may take, with all that is nested in it. Compression lets a few bytes of a
@@ -32,7 +32,7 @@ constexpr uint64_t work_per_tag = 16;
 // How deep opcodes and trims may stand inside one another.
 constexpr int nesting = 64;
 
-// The most pixels of an image that is compressed or only named, and the most scans of a JPEG.
+// The most pixels that are made for an image that is compressed or only named, and the most scans of a JPEG.
 constexpr int64_t image_pixels = 1 << 25;
 constexpr int jpeg_scans = 64;
 

@@ -61,6 +61,12 @@ TEST(Image, BothFormsAsSpelt) {
                            {"Compression", "99"},
                            {"Reference_Length_Or_Used_Work_Area", "1"},
                            {"Data", "r"}})},
+        {start + "\2" + raw(-1, -1) + hex("63 01 00 72"), element("Image", {{"Position", "0 0 0"},
+                                                                            {"Format_Options", "0x00000002"},
+                                                                            {"Size", "-1 -1"},
+                                                                            {"Compression", "99"},
+                                                                            {"Reference_Length_Or_Used_Work_Area", "1"},
+                                                                            {"Data", "r"}})},
         {hex("14 00 00 01") + std::string(768, 0),
          element("Thumbnail",
                  {{"Format", "0"}, {"Size", "00 01"}, {"ThumbNail_Bytes_Per_Pixel", std::string(768, 0)}})},
@@ -100,7 +106,7 @@ TEST(Image, DamageIsNamed) {
         {start + "\2" + raw(1, 1) + "\2" + raw(0), "-- jpeg decompression failure"},
         {start + "\3" + raw(1, 1) + "\2" + raw(0) + "\1" + raw(0), ""},
         {start + "\6", "bad (perhaps uninitialized) image format"},
-        {start + "\2" + raw(-1, -1), "bad image size"},
+        {start + "\2" + raw(-1, -1) + hex("00"), "bad image size"},
         {start + "\2" + raw(65'500, 65'500) + "\2", "bad image size"},
         {start + "\3" + raw(INT32_MAX, INT32_MAX) + hex("00"), "opcode too large"},
         {"\x14\2", "invalid thumbnail format"},
@@ -160,6 +166,14 @@ TEST(Image, JpegMustHaveBytesForItsPixels) {
 
     const Image_Size size{1024, 1024};
     EXPECT_TRUE(decode_jpeg(*encode_jpeg(Bytes(3 * size[0] * size[1]), size, 1), size));
+}
+
+TEST(Image, MayBeOfAnySizeWhenItStaysCompressed) {
+    const std::string large = start + "\2" + raw(10'000, 10'000) + "\2" + raw(4) + "jpeg";
+    EXPECT_EQ(read_error(large), "bad image size");
+    Toolkit reader;
+    reader.options.decompress_images = false;
+    EXPECT_EQ(reader.parse(large + hex("00")), TK_Done) << reader.message;
 }
 
 TEST(Image, FallsBackToRawPixels) {

@@ -149,15 +149,18 @@ TEST(Parse, EveryOpcodeIsWorkAlsoOneWithoutOperands) {
 }
 
 TEST(Parse, WhatWouldTakeTooMuchIsToldFromDamage) {
+    const std::string size_of_image = "i" + raw(0.f, 0.f, 0.f) + "\2";
     std::string tubes;
     for (int i = 0; i < 100; ++i) tubes += "Q" + raw(0, 0) + hex("10 63");
     const std::pair<std::string, bool> cases[] = {
         {"[" + raw(INT32_MAX), true},
         {"L" + raw(INT32_MAX), true},
         {tubes, true},
+        {size_of_image + raw(8192, 8192) + "\2", true},
         {"q", true},
         {"[" + raw(-1), false},
         {"n" + raw(-1), false},
+        {size_of_image + raw(-1, -1) + "\2", false},
         {"m", false},
     };
     for (const auto& [stream, too_much] : cases) {

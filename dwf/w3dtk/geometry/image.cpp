@@ -13,9 +13,8 @@ constexpr std::string_view data_length_tag = "Reference_Length_Or_Used_Work_Area
 constexpr const char* bad_format = "bad (perhaps uninitialized) image format";
 constexpr const char* bad_size = "bad image size";
 
-bool is_decodable(Image_Size size) {
-    return size[0] >= 0 && size[1] >= 0 && int64_t{size[0]} * size[1] <= limits::image_pixels;
-}
+bool is_given(Image_Size size) { return size[0] >= 0 && size[1] >= 0; }
+bool is_decodable(Image_Size size) { return is_given(size) && int64_t{size[0]} * size[1] <= limits::image_pixels; }
 
 }  // namespace
 
@@ -56,7 +55,6 @@ void TK_Image::fields(Coder& io) {
     if (both & has_name) io.counted_text<uint8_t>("Name_Length", "Name", name);
 
     io.field("Size", size);
-    io.check(size[0] >= 0 && size[1] >= 0, bad_size);
     data_fields(io);
 
     if (both & has_explicit_size) {
@@ -78,9 +76,10 @@ void TK_Image::data_fields(Coder& io) {
     const uint8_t used = io.value<uint8_t>("Compression", io.writing() ? compression_to_write(io) : 0);
     if (io.reading()) compression = used;
     if (used == By_Reference) return io.counted_text<uint16_t>(data_length_tag, "Data", reference);
+    io.check(is_given(size), bad_size);
     if (used == Raw) return io.array("Data", m_pixels, raw_bytes(), Hex_Bytes);
 
-    io.check(is_decodable(size), bad_size);
+    if (io.writing() || io.toolkit().options.decompress_images) io.check_limit(is_decodable(size), bad_size);
     io.array("Data", m_coded, io.length(data_length_tag, m_coded.size()), Hex_Bytes);
     if (used == JPEG && has_alpha()) {
         io.needs(first_jpeg_alpha_version);
@@ -132,7 +131,8 @@ bool TK_Image::compress_jpeg(int quality) {
 TK_Status TK_Image::decompress_image(BStreamFileToolkit& toolkit) {
     if (m_held == Raw && compression != By_Reference) return TK_Ok;
     if (format >= std::size(bytes_per_pixel)) return toolkit.Error(bad_format);
-    if (!is_decodable(size)) return toolkit.Error(bad_size);
+    if (!is_given(size)) return toolkit.Error(bad_size);
+    if (!is_decodable(size)) return toolkit.OverLimit(bad_size);
 
     const char* failure = nullptr;
     if (m_held == Raw) {
