@@ -318,6 +318,8 @@ FILES = {
     "model: a face with 35 million holes":
         lambda: model(shell(35 * 10**6, b"\xff\0", b"\x90\4\0", first=b"\3\0\1\2")),
     "model: 3 million compressed triangles, 20 times": lambda: model(again(20, compressed_shell(3 * 10**6))),
+    "model: polylines of 16 million equal points":
+        lambda: model(times(1000, b"\x10\x04\x15" + struct.pack("<i", 1 << 24))),
     "model: 3 million small compressed shells": lambda: model(again(3 * 10**6, compressed_shell(4))),
     "model: shells whose edges have to be sorted":
         lambda: model(again(20, [shell(30_000, bytes([100, *random.sample(range(100), 100)]), b"\x1c",

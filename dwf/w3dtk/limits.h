@@ -39,9 +39,6 @@ constexpr int jpeg_scans = 64;
 // Huffman codes take at least a bit for each block of 64 pixels, so a whole picture has half of this at the most.
 constexpr size_t jpeg_pixels_per_byte = 1024;
 
-// How many more points than polylines a set may have whose points bring no coordinates of their own.
-constexpr size_t repeated_points = 256;
-
 // The most entries or characters of a colour map, and the most entries in the text form.
 constexpr size_t color_map_length = 65'536;
 constexpr size_t color_map_entries_as_text = 256;

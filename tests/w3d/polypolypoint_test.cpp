@@ -105,7 +105,6 @@ TEST(PolyPolyline, SenselessSetsAreRefused) {
         {start(0, 2) + raw(-1), invalid + "negative length"},
         {start(0, 2) + raw(3), invalid + "sum of lengths should be equal to the point count"},
         {start(2, 2) + raw(-1), ""},
-        {start(0x1504, limits::count), invalid + "points without coordinates"},
         {start(5, 1) + "\2", "unhandled compression scheme in TK_PolyPolypoint::Read"},
         {start(13, 1) + "\1",
          "error in TK_PolyPolypoint::read_compressed_points: global quantization requested without bounding"},
@@ -122,6 +121,24 @@ TEST(PolyPolyline, SenselessSetsAreRefused) {
     write_error(lines);
     lines.lengths = {1000};
     EXPECT_EQ(read(written(lines)).points.size(), 3000u);
+}
+
+// Each dot is a polyline whose two points are one.
+TEST(PolyPolyline, PointsMayRepeatAsLongAsThereIsRoom) {
+    constexpr int count = 1000;
+    std::string dots = start(0x3F02, 2 * count) + raw(count);
+    for (int i = 0; i < count; ++i) dots += raw(2);
+    for (int i = 0; i < 3 * count; ++i) dots += raw(float(i));
+    const Lines lines = read(dots);
+    ASSERT_EQ(lines.points.size(), 6u * count);
+    EXPECT_THAT(std::span(lines.points).last(6), ElementsAre(999, 1999, 2999, 999, 1999, 2999));
+    EXPECT_EQ(written(Lines(lines)), dots);
+
+    Toolkit reader;
+    reader.options.memory_limit = 1 << 20;
+    EXPECT_EQ(reader.parse(start(0x1504, 50'000)), TK_NeedMoreData) << reader.message;
+    EXPECT_EQ(reader.parse(start(0x1504, 100'000)), TK_Error);
+    EXPECT_TRUE(reader.state.over_limit);
 }
 
 TEST(PolyPolyline, TagNumbersOnlyTheLastSet) {

@@ -105,8 +105,6 @@ void TK_PolyPolypoint::fields(Coder& io) {
     length_fields(io, options, count);
 
     const Layout layout(options, count, lengths.size());
-    io.check(layout.axes > 0 || count <= lengths.size() + limits::repeated_points,
-             "invalid data in TK_PolyPolypoint: points without coordinates");
     if (io.writing()) mangle(layout);
 
     uint8_t used = Exact;
@@ -122,8 +120,8 @@ void TK_PolyPolypoint::fields(Coder& io) {
         compressed_points(io, layout, used);
     }
 
+    io.once([&] { io.charge(3 * count * sizeof(float)); });
     io.decode([&] {
-        io.charge(3 * count * sizeof(float));
         unmangle(layout);
         suboptions = options;
         scheme = used;
@@ -147,7 +145,6 @@ uint16_t TK_PolyPolypoint::suboptions_to_write(const Coder& io) const {
 // The sharing bits that the points allow.
 uint16_t TK_PolyPolypoint::analyze_points() const {
     uint16_t sharing = 0;
-    int varying = 0;
     for (int axis = 0; axis < 3 && !points.empty(); ++axis) {
         Axis_Kind kind = points[axis] == 0 ? Zero : One_Value;
         size_t first = 0;
@@ -158,10 +155,9 @@ uint16_t TK_PolyPolypoint::analyze_points() const {
                 if (value != points[3 * first + axis]) kind = Varying;
             }
         }
-        varying += kind == Varying;
         sharing |= kind << sharing_shift(axis);
     }
-    return varying > 0 || points.size() / 3 <= lengths.size() + limits::repeated_points ? sharing : 0;
+    return sharing;
 }
 
 void TK_PolyPolypoint::length_fields(Coder& io, uint16_t options, size_t count) {
