@@ -285,6 +285,32 @@ TEST(ShapeAttributes, AllComeBackOnAllAndOnSomeElementsAtEveryVersion) {
     }
 }
 
+TEST(ShapeAttributes, AreWrittenOnlyIfTheyCanBeRead) {
+    // Leaves its shell only so many of the bytes that an opcode may take.
+    struct Crowded : TK_Shell {
+        explicit Crowded(size_t left) : left(left) {}
+        void fields(Coder& io) override {
+            io.once([&] { io.charge(limits::opcode_bytes - left); });
+            TK_Shell::fields(io);
+        }
+        size_t left;
+    };
+    std::mt19937 random(1);
+    for (const bool all : {true, false}) {
+        TK_Shell shell = shell_of(shapes::sheet(20, 20));
+        decorate(shell, all, random);
+        std::ranges::fill(shell.marker_symbols, named_by_string);
+        Crowded crowded(0);
+        static_cast<TK_Shell&>(crowded) = std::move(shell);
+        Writer writer;
+        while (writer.put(crowded) != TK_Ok) crowded.left += 1000;
+
+        Toolkit reader;
+        reader.ReplaceOpcodeHandler(TKE_Shell, new Crowded(crowded.left));
+        EXPECT_EQ(reader.parse(writer.bytes()), TK_NeedMoreData) << crowded.left << reader.message;
+    }
+}
+
 TEST(ShapeAttributes, IndicesWidenWithTheShape) {
     for (const auto& [count, number] :
          {std::pair(255, hex("FE")), {256, hex("FF 00")}, {65535, hex("FE FF")}, {65536, raw(65535)}}) {

@@ -93,6 +93,10 @@ public:
         m_box = bounding;
         choose_settings();
         gather();
+        // As a reader does when it meets the first.
+        if (is(Named) && std::ranges::count(m_values, named_by_string) > 0) {
+            m_io.charge(m_elements * sizeof(std::string));
+        }
         if (m_io.binary() && is_quantized()) pack();
         const IndentScope oddly_deeper(m_io.toolkit(), is(Packed_Normals) && !m_some);
         fields();

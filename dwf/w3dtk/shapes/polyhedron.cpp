@@ -165,6 +165,7 @@ void TK_Polyhedron::write_section(Coder& io, ShapeAttributes& attributes, size_t
         if (!attributes.has_arrays(element)) continue;
         const std::optional<size_t> count = element == Element::vertex ? points : count_of(element);
         io.check(count && attributes.arrays_fit(element, *count), "attributes do not fit their shape");
+        charge_elements(io, element);
         attributes.exists(element).resize(*count);
     }
     write_entries(io, attributes, bounding);
@@ -192,12 +193,17 @@ bool TK_Polyhedron::read_section_entry(Coder& io) {
 // Only for the first entry of each kind: faces and edges are counted by a walk over the whole shape.
 void TK_Polyhedron::count_elements(Coder& io, Element element) {
     if (std::exchange(m_counted[size_t(element)], true)) return;
+    charge_elements(io, element);
+    io.check(make_exists(element), "edge attributes of a shape without edges");
+}
+
+void TK_Polyhedron::charge_elements(Coder& io, Element element) {
     if (element == Element::edge) {
-        io.charge(most_edges() * 2 * sizeof(uint64_t));
-        io.pass(io.toolkit().Spend(most_edges() * limits::work_per_sorted_item));
+        const size_t edges = most_edges();
+        io.charge(edges * 2 * sizeof(uint64_t));
+        if (io.reading()) io.pass(io.toolkit().Spend(edges * limits::work_per_sorted_item));
     }
     io.charge(count_of(element).value_or(0) * sizeof(uint32_t));
-    io.check(make_exists(element), "edge attributes of a shape without edges");
 }
 
 // As text, the shape's element seems to close behind it, and closes once more at its real end.

@@ -162,6 +162,8 @@ private:
     bool make_exists(w3d::Element element);
     bool read_section_entry(w3d::Coder& io);
     void count_elements(w3d::Coder& io, w3d::Element element);
+    // What a reader takes for counting them, and for their exists words.
+    void charge_elements(w3d::Coder& io, w3d::Element element);
     void section_collection(w3d::Coder& io);
 
     w3d::EntryBuffers m_entry;

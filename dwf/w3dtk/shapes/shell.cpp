@@ -64,6 +64,12 @@ int TK_Shell::ListEdges() {
     return 0;
 }
 
+size_t TK_Shell::most_edges() const {
+    size_t corners = 0;
+    face_list().for_each_run([&](const Run& run) { corners += run.indices.size(); });
+    return corners * (suboptions & Strips ? 2 : 1);
+}
+
 void TK_Shell::SuboptionsFromWriteFlags(const BStreamFileToolkit& toolkit, int level, bool allow_bounding_only) {
     const uint32_t flags = toolkit.options.write_flags;
     suboptions = Compressed_Faces;

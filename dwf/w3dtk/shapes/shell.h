@@ -46,7 +46,7 @@ protected:
     bool prepare(BStreamFileToolkit& toolkit) override;
     int counted_objects(const BStreamFileToolkit& toolkit) const override;
     TK_Status write_tags(BStreamFileToolkit& toolkit) override;
-    size_t most_edges() const override { return faces.size() * (suboptions & Strips ? 2 : 1); }
+    size_t most_edges() const override;
 
 private:
     // What a writer settles before the opcode goes out.
