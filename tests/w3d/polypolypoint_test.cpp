@@ -83,6 +83,7 @@ TEST(PolyPolyline, RandomSetsComeBackFromEveryCoding) {
         ASSERT_EQ(writer.put(lines), TK_Ok) << writer.message;
         reader.parse(writer.bytes(), 1 + round % 9);
         ASSERT_EQ(back.size(), 1u) << round << reader.message;
+        EXPECT_LE(reader.state.opcode_bytes, writer.state.opcode_bytes) << "a writer must refuse what a reader would";
         EXPECT_EQ(back[0].lengths, lines.lengths);
         EXPECT_THAT(back[0].points, Pointwise(FloatNear(writer.GetQuantizationError() / 2 * 1.01f), lines.points));
     }

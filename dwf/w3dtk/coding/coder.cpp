@@ -109,7 +109,10 @@ void Coder::matrix(const std::array<std::string_view, 4>& row_tags, Matrix& matr
 }
 
 void Coder::addends(std::string_view tag, std::vector<int32_t>& values, int64_t sum) {
-    if (writing()) return array(tag, values, values.size());
+    if (writing()) {
+        charge(2 * values.size() * sizeof(int32_t));  // as much more as `item` does
+        return array(tag, values, values.size());
+    }
     once([&] {
         const Field field = Field::of<int32_t>(tag, Decimal);
         int64_t& missing = m_progress->missing;

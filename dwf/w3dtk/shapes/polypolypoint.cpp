@@ -230,8 +230,8 @@ void TK_PolyPolypoint::compressed_points(Coder& io, const Layout& layout, uint8_
         toolkit.NoteQuantizationError(int(all_ones(bits)), range.data(), int(layout.axes));
     }
     io.array("Packed", m_packed_points, io.length("Length", m_packed_points.size()));
+    io.once([&] { io.charge((layout.varying() + layout.leftovers) * sizeof(float)); });
     io.decode([&] {
-        io.charge((layout.varying() + layout.leftovers) * sizeof(float));
         const auto unpack = extended ? process_line_extend_points : unpack_and_dequantize_floats;
         io.check(layout.axes == 0 || unpack(m_packed_points, layout.count, layout.axes, bits, range, m_mangled),
                  bad_packing);
