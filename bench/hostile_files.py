@@ -80,7 +80,7 @@ def resources(pieces):
 
 
 def presentations(nodes, named=1):
-    document = [b"<ContentPresentation><Presentations><Presentation><Views><View><Nodes>", times(nodes, b"<Node/>"),
+    document = [b"<ContentPresentation><Presentations><Presentation><Views><View><Nodes>", nodes,
                 b"</Nodes></View></Views></Presentation></Presentations></ContentPresentation>"]
     return package(manifest=times(named, b"<Presentations href='p'/>"), p=document)
 
@@ -251,8 +251,11 @@ FILES = {
     "package: 60,000 pages of one entry":
         lambda: package(sections=times(60_000, b"<Section><Toc>%s</Toc></Section>" % PAGE)),
     "package: 380,000 different properties": lambda: properties(numbered(380_000, b"<Property name='%d'/>")),
-    "package: a million presentation nodes": lambda: presentations(10**6),
-    "package: presentations named 10,000 times": lambda: presentations(10**5, named=10_000),
+    "package: a million presentation nodes": lambda: presentations(times(10**6, b"<Node/>")),
+    "package: a million colours in a model view":
+        lambda: presentations([b"<ModelViewNode><ModelScene><InstanceAttributes id='i'>", times(10**6, b"<Color/>"),
+                               b"</InstanceAttributes></ModelScene></ModelViewNode>"]),
+    "package: presentations named 10,000 times": lambda: presentations(times(10**5, b"<Node/>"), named=10_000),
     "package: a tag of 50 million attributes": lambda: package(manifest=[b"<a", times(50 * 10**6, b" b=''"), b"/>"]),
     "package: a value of 250 MB": lambda: properties([b"<Property value='", times(250 * MB, b"v"), b"'/>"]),
     "package: 200 million unknown elements": lambda: package(manifest=[b"<a>", times(200 * 10**6, b"<b/>"), b"</a>"]),

@@ -17,7 +17,7 @@ inline constexpr size_t kMaxXMLTokenBytes = size_t(128) << 20;
 inline constexpr size_t kMaxXMLAttributes = size_t(1) << 18;
 
 // The budget of an archive (Budget.h): so many bytes for each of its own, but no less than the second figure.
-inline constexpr int64_t kBudgetPerArchiveByte = 384;
+inline constexpr int64_t kBudgetPerArchiveByte = 512;
 inline constexpr int64_t kLeastBudgetBytes = int64_t(416) << 20;
 
 // What parsing takes from that budget, beside one for each byte of the document.

@@ -1,5 +1,6 @@
 #include "dwf/presentation/ContentPresentationReader.h"
 
+#include "dwf/package/limits.h"
 #include "dwf/package/reader/Cost.h"
 #include "dwf/presentation/ModelViewNode.h"
 #include "dwfcore/NumberText.h"
@@ -24,7 +25,9 @@ std::unique_ptr<Kind> as(std::unique_ptr<DWFContentPresentationNode> node) {
 }  // namespace
 
 void Reader::onStartElement(std::string_view name, const char** attributes) {
-    budgetShare().spend(costOfElement(name, attributes));
+    const bool isInsideNode = !m_nodes.empty() && !name.ends_with(Element::Node);
+    budgetShare().spend(isInsideNode ? costOfElement(name, attributes, limits::kSceneElementCost)
+                                     : costOfElement(name, attributes));
     m_sceneReader.noteDeclarations(attributes, depth(), depth() > kViewDepth && name == Element::ModelViewNode);
     if (depth() > kViewDepth) {
         startInsideView(name, attributes);

@@ -6,6 +6,7 @@
 #include "dwf/presentation/ContentPresentationDocument.h"
 #include "tests/content/library.h"
 #include "tests/content/presentations.h"
+#include "tests/dwfx/archive.h"
 #include "tests/support/strings.h"
 
 namespace DWFPackaging::test {
@@ -66,7 +67,7 @@ TEST(Budget, RefusesEveryKindOfPlenty) {
         {"sheet", "<Page>", "    ", "</Page>", 60'000},
         {"content", "<Content><Entities>", "<Entity/>", "</Entities></Content>", 300},
         {"instances", "<SectionContent><Instances>", "<Instance id='1' renderableRef='f'/>",
-         "</Instances></SectionContent>", 300},
+         "</Instances></SectionContent>", 600},
         // Each of the two readings would fit.
         {"objects", "<ObjectDefinition><Instances>", "<Instance/>", "</Instances></ObjectDefinition>", 120},
     };
@@ -117,20 +118,62 @@ TEST(Budget, DropsPresentationsBeforeTheSheets) {
     }
 }
 
+std::string numbered(const std::string& pattern, int count) {
+    std::string all;
+    for (int n = 0; n < count; ++n) {
+        std::string piece = pattern;
+        for (size_t at; (at = piece.find('#')) != piece.npos;) piece.replace(at, 1, std::to_string(n));
+        all += piece;
+    }
+    return all;
+}
+
+// Copies sheets, contents and presentations. Returns the failure.
+std::string copyTo(const DWFFile& file, DWFPackageReader& reader) {
+    DWFXPackageWriter writer(file);
+    writer.requestContentMerge(DWFPackageWriter::eGather);
+    for (DWFSection* section : reader.getManifest()->getSections()) writer.addSection(section);
+    for (auto* presentation : reader.getManifest()->getContentPresentations()->getPresentations())
+        writer.addPresentation(presentation, false);
+    return failureOf([&] { testing_support::write(writer); });
+}
+
+TEST(Budget, SufficesToCopyWhatItSufficesToRead) {
+    constexpr int kObjects = 55;
+    Entries entries =
+        entriesWith("content", contentDocument("<Entities><Entity id='e'/></Entities><Objects>" +
+                                               numbered("<Object id='#' entityRef='e'><Property name='a' value='v'/>"
+                                                        "<Property name='b' value='#'/></Object>",
+                                                        kObjects) +
+                                               "</Objects>"));
+    entries["instances"] = instancesDocument(numbered("<Instance id='i#' renderableRef='#'/>", kObjects));
+    PoorPackage package(entries);
+    package.leave(package.budget->total());
+    package.reader.getManifest();
+    package.leave(kLittle);
+    package.readAll();
+
+    const testing_support::Scratch folder;
+    const DWFFile copy((folder / "copy.dwfx").string());
+    package.leave(kLittle / 10);
+    EXPECT_EQ(copyTo(copy, package.reader), "");
+    DWFPackageReader reader(copy);
+    DWFSection& sheet = *reader.getManifest()->getSections()->get();
+    sheet.readDescriptor();
+    DWFContent& content = *sheet.getContentDefinition()->get();
+    EXPECT_EQ(content.findInstance(u"i54")->renderable()->findProperty(u"b")->value(), u"54");
+}
+
 TEST(Budget, PaysForAllThatAModelViewKeepsOrWritesAgain) {
-    const auto numbered = [](const std::string& before, int count) {
-        std::string attributes;
-        while (count-- > 0) attributes += " " + before + std::to_string(count) + "='v'";
-        return attributes;
-    };
     const auto instance = [](const std::string& id, const std::string& changes) {
         return "<ModelViewNode><InstanceAttributes id='" + id + "'>" + changes +
                "</InstanceAttributes></ModelViewNode>";
     };
     const std::pair<std::function<std::string(int)>, int> cases[] = {
         {[](int n) { return repeated("<ModelViewNode/>", n); }, 120},
-        {[&](int n) { return "<ModelViewNode" + numbered("xmlns:p", n) + "/>"; }, 1500},
-        {[&](int n) { return instance("i", "<Color><UserAttributes" + numbered("p:a", n) + "/></Color>"); }, 1500},
+        {[&](int n) { return "<ModelViewNode" + numbered(" xmlns:p#='v'", n) + "/>"; }, 1500},
+        {[&](int n) { return instance("i", "<Color><UserAttributes" + numbered(" p:a#='v'", n) + "/></Color>"); },
+         1500},
         {[&](int n) {
              return instance(repeated("i", n), repeated("<DisplayMode mode='Edges'/><InstanceVisibility/>", 20));
          },

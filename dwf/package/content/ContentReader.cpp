@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "dwf/package/limits.h"
 #include "dwf/package/reader/Cost.h"
 
 namespace DWFPackaging {
@@ -129,7 +130,7 @@ DWFContentResourceReader::DWFContentResourceReader(unsigned providerFlags)
     : DWFXMLReader(kManifestPrefixes), m_flags(providerFlags) {}
 
 void DWFContentResourceReader::onStartElement(std::string_view name, const char** attributes) {
-    budgetShare().spend(costOfElement(name, attributes));
+    budgetShare().spend(costOfElement(name, attributes, limits::kInstanceCost));
     if (depth() == 0) {
         const bool known = name == Element::SectionContent || name == Element::ContentResource;
         const char* const version = XMLAttributes(attributes).find(Attribute::version);

@@ -13,7 +13,7 @@ namespace {
 using namespace DWFXML;
 using DWFCore::limits::kKeptTextCost;
 
-uint64_t costOfObject(std::string_view name) {
+size_t costOfObject(std::string_view name) {
     if (name == Element::Property) return limits::kPropertyCost;
     if (name == Element::Section || name == Element::Content) return limits::kSectionCost;
     if (name == Element::ModelViewNode) return limits::kModelViewNodeCost;
@@ -30,6 +30,12 @@ bool isKeptWithName(std::string_view element, std::string_view attribute) {
     return element == Element::UserAttributes || attribute.starts_with(Prefix::xmlns);
 }
 
+// Its numbers are a part of the object, however long their text is.
+bool isMatrix(std::string_view element, std::string_view attribute) {
+    return attribute == Attribute::elements &&
+           (element == Element::ModellingMatrix || element == Element::TextureMatrix);
+}
+
 bool listsIds(std::string_view attribute) {
     constexpr std::string_view kEndings[] = {"Refs", Attribute::refs, Attribute::children, Attribute::contentId,
                                              Attribute::contentIds};
@@ -39,8 +45,13 @@ bool listsIds(std::string_view attribute) {
 }  // namespace
 
 uint64_t costOfElement(std::string_view name, const char* const* attributes) {
-    uint64_t cost = costOfObject(name);
+    return costOfElement(name, attributes, costOfObject(name));
+}
+
+uint64_t costOfElement(std::string_view name, const char* const* attributes, size_t objectCost) {
+    uint64_t cost = objectCost;
     for (const auto attribute : DWFCore::XMLAttributes(attributes)) {
+        if (isMatrix(name, attribute.name)) continue;
         const std::string_view value = attribute.value;
         cost += value.size() * kKeptTextCost;
         if (isKeptWithName(name, attribute.name))

@@ -66,6 +66,8 @@ public:
 
     DWFInstance* provideInstance(DWFInstance* instance, const DWFString& renderableID, const DWFString&) override {
         const std::unique_ptr<DWFInstance> dropped(instance);
+        BudgetShare returned;  // what is dropped takes nothing
+        budgetShare().handOver(returned);
         if (!m_renderables.contains(renderableID))
             throw DWFUnexpectedException(u"The content lacks the renderable element \"" + renderableID + u"\"");
         return nullptr;
