@@ -35,6 +35,7 @@ void DWFContentPresentationDocument::parseWhole(DWFInputStream& document) {
         parse(document);
     } catch (...) {
         m_waiting = nullptr;
+        budgetShare().beginDocument(nullptr);  // what is dropped takes nothing
         throw;
     }
     m_waiting = nullptr;
@@ -80,9 +81,15 @@ void DWFPackageContentPresentations::load(DWFContentPresentationReader* filter) 
     if (!m_packageReader || m_loaded) return;
     if (const auto document = m_packageReader->extract(m_href)) {
         const ScopedFilter<DWFContentPresentationReader> scoped(*this, filter ? filter : getFilter());
-        parseWhole(*document);
+        try {
+            parseWhole(*document);
+        } catch (const DWFOverflowException&) {
+            m_tooLarge = true;
+            throw;
+        }
     }
     m_loaded = true;
+    m_tooLarge = false;
 }
 
 void DWFPackageContentPresentations::load(DWFXMLCallback& callback) {

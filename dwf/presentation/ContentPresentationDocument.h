@@ -67,6 +67,8 @@ public:
     static DWFString makeHRef(const DWFString& uuid) { return uuid + u".presentations.xml"; }
 
     bool isLoaded() const { return m_loaded; }
+    // Whether the document was dropped because the package's budget did not suffice for it.
+    bool isTooLarge() const { return m_tooLarge; }
     // Reads the document, once; without a package reader nothing happens. A missing part holds no presentations, and
     // a broken one adds none.
     virtual void load(DWFContentPresentationReader* filter = nullptr);
@@ -87,6 +89,7 @@ private:
     DWFString m_href;
     bool m_hrefFixed = false;
     bool m_loaded = false;
+    bool m_tooLarge = false;
 };
 
 }  // namespace DWFPackaging

@@ -164,6 +164,34 @@ TEST(Budget, SufficesToCopyWhatItSufficesToRead) {
     EXPECT_EQ(content.findInstance(u"i54")->renderable()->findProperty(u"b")->value(), u"54");
 }
 
+TEST(Budget, PresentationsAreCopiedWholeOrTheWriterRefuses) {
+    const testing_support::Scratch folder;
+    const DWFFile copy((folder / "copy.dwfx").string());
+    testing_support::writeFile(folder / "copy.dwfx", "precious");
+    const std::string placed =
+        "<InstanceAttributes id='#'><ModellingMatrix elements='0.70710678118654757 0.70710678118654757 0 0 "
+        "-0.70710678118654757 0.70710678118654757 0 0 0 0 1 0 # # # 1'/><InstanceVisibility state='on'/>"
+        "</InstanceAttributes>";
+    for (const int instances : {1000, 100}) {
+        PoorPackage package(entriesWith(
+            "tour", presentationsDocument("<Presentation><Views><View><Nodes><ModelViewNode id='n'><ModelScene>" +
+                                          numbered(placed, instances) +
+                                          "</ModelScene></ModelViewNode></Nodes></View></Views></Presentation>")));
+        package.leave(package.budget->total() / 2 + kLittle);
+        const std::string failure = copyTo(copy, package.reader);
+        if (instances == 1000) {
+            EXPECT_THAT(failure, testing::StartsWith("DWFUnexpectedException: The presentations of its package"));
+            EXPECT_EQ(testing_support::readFile(folder / "copy.dwfx"), "precious");
+            EXPECT_GT(package.left(), package.budget->total() / 2 + kLittle / 2) << "what was dropped takes nothing";
+            package.reader.getManifest()->provideContentPresentations(new DWFPackageContentPresentations);
+            EXPECT_EQ(copyTo(copy, package.reader), "");
+        } else {
+            EXPECT_EQ(failure, "");
+            EXPECT_EQ(DWFPackageReader(copy).getManifest()->getContentPresentations()->presentationCount(), 1u);
+        }
+    }
+}
+
 TEST(Budget, PaysForAllThatAModelViewKeepsOrWritesAgain) {
     const auto instance = [](const std::string& id, const std::string& changes) {
         return "<ModelViewNode><InstanceAttributes id='" + id + "'>" + changes +

@@ -8,6 +8,7 @@
 #include "dwf/opc/Package.h"
 #include "dwf/package/DocumentResources.h"
 #include "dwf/package/content/ContentManager.h"
+#include "dwf/package/reader/PackageReader.h"
 
 namespace DWFPackaging {
 
@@ -139,6 +140,15 @@ void requireOwnStreams(std::span<DWFSection* const> sections) {
         }
     }
     if (!culprit.empty()) refuse(u"Two parts share a stream, which can be read only once", culprit);
+}
+
+void requirePresentations(std::span<DWFSection* const> sections) {
+    for (const DWFSection* section : sections) {
+        const auto* const presentations =
+            section->packageReader() ? section->packageReader()->getManifest()->getContentPresentations() : nullptr;
+        if (presentations && presentations->isTooLarge())
+            refuse(u"The presentations of its package were too large to be read", nameInMessages(*section));
+    }
 }
 
 void requireDistinctDefinitions(std::span<DWFSection* const> sections) {

@@ -21,6 +21,9 @@ DWFString nameInMessages(const DWFSection& section, const DWFResource& resource)
 // first, so that it is deleted once.
 void requireOwnStreams(std::span<DWFSection* const> sections);
 
+// No package that a section was read from had to drop its presentations, which would be missing without a word.
+void requirePresentations(std::span<DWFSection* const> sections);
+
 // No two content definitions have the same object id, under which a content would mix their instances.
 void requireDistinctDefinitions(std::span<DWFSection* const> sections);
 

@@ -143,6 +143,7 @@ void DWFXPackageWriter::write(const DWFString& sourceProductVendor, const DWFStr
     const std::vector<DWFSection*> listed = sections;
     if (proxy) sections.push_back(&DWFXProtectedSection::Unwrap(*proxy));
 
+    requirePresentations(sections);
     requireOwnStreams(sections);
     DWFUUID ids;
     for (DWFSection* section : sections) prepareSection(*section, ids);
