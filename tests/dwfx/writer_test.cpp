@@ -417,13 +417,29 @@ TEST_F(DWFXWriter, APasswordIsJudgedRightlyWhateverComesFirst) {
     EXPECT_NO_THROW(DWFPackageReader(m_file, u"right").getManifest());
 }
 
-TEST_F(DWFXWriter, AGlobalSectionIsOneUnderAPasswordToo) {
+TEST_F(DWFXWriter, APasswordLeavesOnlySectionsThatAreAddedAsGlobalReadable) {
     DWFXPackageWriter writer(m_file, u"right");
-    DWFEPlotGlobalSection second({}, {}, nullptr);
-    writer.addSection(new DWFEPlotGlobalSection({}, {}, nullptr));
-    const DWFSection& sheet = addDrawnSheet(writer);
-    EXPECT_EQ(sheet.plotOrder(), 1);
-    EXPECT_THROW(writer.addSection(&second), DWFUnexpectedException);
+    auto* hiding = new DWFEPlotGlobalSection({}, {}, nullptr);
+    const DWFResource* hidden = addResource(*hiding, Role::Note, u"text/plain", "hidden");
+    writer.addSection(hiding);
+    auto* showing = new DWFEModelGlobalSection({}, {}, nullptr);
+    const DWFResource* open = addResource(*showing, Role::Note, u"text/plain", "open");
+    writer.addGlobalSection(showing);
+    addDrawnSheet(writer);
+    write(writer);
+
+    const Unpacked package(m_file);
+    package.expectSound();
+    EXPECT_EQ(package.bytes(open->publishedHRef().utf8()), "open");
+    EXPECT_NE(package.bytes(hidden->publishedHRef().utf8()), "hidden");
+
+    DWFPackageReader reader(m_file, u"right");
+    Texts found;
+    for (DWFSection* section : reader.getManifest()->getGlobalSections()) {
+        section->readDescriptor();
+        found.push_back(bytesOf(section->findResourcesByRole(Role::Note)->get()->getInputStream()));
+    }
+    EXPECT_THAT(found, testing::UnorderedElementsAre("hidden", "open"));
 }
 
 TEST_F(DWFXWriter, ARelationshipStaysInItsSectionWhenAnotherUsesTheSameId) {

@@ -4,7 +4,6 @@
 #include <list>
 #include <utility>
 
-#include "dwf/package/SectionKinds.h"
 #include "dwf/package/content/Content.h"
 #include "dwf/package/content/ContentManager.h"
 #include "dwf/package/reader/PackageReader.h"
@@ -110,8 +109,7 @@ DWFXPackageWriter::~DWFXPackageWriter() = default;
 
 void DWFXPackageWriter::addSection(DWFSection* section, DWFInterface* interface) {
     if (!section) throw DWFInvalidArgumentException(u"No section provided");
-    if (m_password.empty() || dynamic_cast<DWFGlobalSection*>(section))
-        return DWFPackageWriter::addSection(section, interface);
+    if (m_password.empty()) return DWFPackageWriter::addSection(section, interface);
 
     std::unique_ptr<DWFInterface> given(interface);
     readStoredDescriptor(*section);

@@ -35,8 +35,8 @@ public:
     // When the proxy section is written; with any other value, never.
     enum ProxyMode : int { eProxyAlways = 0, eProxyIfNoPages = 1, eProxyIfAnyPageMissing = 2 };
 
-    // A password protects the resources of the ordinary sections, and nothing else: manifest, descriptors, properties
-    // and contents stay readable. The provider stays the caller's.
+    // A password protects the resources of all that is given to addSection(), and nothing else: manifest, descriptors,
+    // properties, contents and what is given to addGlobalSection() stay readable. The provider stays the caller's.
     explicit DWFXPackageWriter(const DWFFile& file, DWFString password = {},
                                DWFXFormatVersionProvider* versionProvider = nullptr, bool optionFlag = true);
     ~DWFXPackageWriter() override;
