@@ -143,11 +143,18 @@ void DWFSection::writeManifestEntry(DWFXMLSerializer& serializer, unsigned flags
     serializer.endElement();
 }
 
-// The property that a value was read from would bring it back after it has been cleared.
+// The property that a value was read from, or is yet to be, would bring it back after it has been cleared.
 void DWFSection::setHidden(DWFString& member, const char16_t* name, const DWFString& value) {
-    if (value.empty() && !member.empty())
-        if (DWFProperty* const stored = findProperty(name, HiddenProperty::Category)) removeProperty(stored, true);
+    const bool wasSet = !member.empty();
     member = value;
+    if (!member.empty()) {
+        m_clearedProperties.erase(name);
+        return;
+    }
+    m_clearedProperties.insert(name);
+    if (!wasSet) return;
+    for (DWFProperty* property : getProperties())
+        if (property->name() == name) removeProperty(property, true);
 }
 
 void DWFSection::addHiddenProperties(DWFXMLSerializer& serializer) {

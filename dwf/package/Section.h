@@ -6,6 +6,7 @@
 
 #include <map>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "dwf/package/Metadata.h"
@@ -182,6 +183,8 @@ protected:
     static std::unique_ptr<DWFInputStream> openDocument(DWFResource& resource);
     // For the provide operations: whether a stored value is to be dropped for one that the caller has set.
     bool keepsEdit(bool isSet) const { return m_keepingEdits && isSet; }
+    // Whether the caller has set the label, its icon id or the initial URI, by the property's name, to nothing.
+    bool wasCleared(const DWFString& hiddenProperty) const { return m_clearedProperties.contains(hiddenProperty); }
     // Takes a resource of the descriptor. Null when it was deleted because of an edit.
     DWFResource* keepResource(DWFResource* resource);
 
@@ -205,6 +208,7 @@ private:
     DWFString m_labelIconID;
     DWFHeldPtr<DWFResource> m_labelIcon{[this](DWFResource* icon) { m_labelIconID = icon->objectID(); }};
     DWFString m_initialURI;
+    std::set<DWFString> m_clearedProperties;
     tPublishOptions m_publishOptions;
     DWFPackageReader* m_packageReader = nullptr;
     DWFHeldPtr<DWFContentManager> m_contentManager;

@@ -142,7 +142,9 @@ double DescribedSection<Reader>::providePlotOrder(double order) {
 template <class Reader>
 DWFProperty* DescribedSection<Reader>::provideProperty(DWFProperty* property) {
     if (!property) return nullptr;
-    if (keepsEdit(findProperty(property->name(), property->category()))) {
+    const bool wasEdited =
+        findProperty(property->name(), property->category()) || (m_kind.readsLabels && wasCleared(property->name()));
+    if (keepsEdit(wasEdited)) {
         const std::unique_ptr<DWFProperty> dropped(property);
         return nullptr;
     }

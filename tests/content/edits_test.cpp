@@ -294,10 +294,28 @@ TEST_F(PackageEdits, ArriveWhetherOrNotTheDescriptorWasRead) {
 }
 
 TEST_F(PackageEdits, AClearedLabelStaysCleared) {
-    Source source(m_first);
-    source.described(0).setLabel({});
-    source.writeTo(m_second);
-    EXPECT_EQ(Source(m_second).described(0).label().utf8(), "");
+    const std::string manifest =
+        "<Manifest><Sections><Section name='S' type='com.rovuzoda.dwf.ePlot'><Toc><Resource role='descriptor' "
+        "href='d'/></Toc></Section></Sections></Manifest>";
+    for (const char* category : {"hidden", ""}) {
+        const Entries entries{{"manifest.xml", manifest},
+                              {"d",
+                               "<Page><Paper units='in' width='4' height='3'/><Properties><Property name='_Label' "
+                               "value='old' category='" +
+                                   std::string(category) + "'/></Properties></Page>"}};
+        for (const bool readFirst : {true, false}) {
+            SCOPED_TRACE(category + std::to_string(readFirst));
+            Package source(entries);
+            DWFSection& sheet = source.firstSection();
+            if (readFirst) sheet.readDescriptor();
+            sheet.setLabel({});
+            DWFXPackageWriter writer(m_second);
+            writer.addSection(&sheet);
+            EXPECT_EQ(sheet.label().utf8(), "");
+            write(writer);
+            EXPECT_EQ(Source(m_second).described(0).label().utf8(), "");
+        }
+    }
 }
 
 TEST_F(PackageEdits, ReachEveryInstanceDocument) {
