@@ -1,6 +1,7 @@
 #include "dwf/dwfx/Package.h"
 
 #include <limits>
+#include <set>
 
 #include "dwf/dwfx/FixedDocument.h"
 #include "dwf/dwfx/FixedPage.h"
@@ -36,6 +37,25 @@ void nameByHRef(OPCPart& part, const DWFString& folder, Document& document, cons
 DWFString publishedFileName(const DWFResource& resource) {
     const DWFString& name = resource.publishedName();
     return name == resource.publishedHRef() && name.findFirst(u'?') >= 0 ? DWFString() : name;
+}
+
+// Markup from another package may name any part that lay beside it.
+void keepQuotedNames(const DWFXDWFSection& section) {
+    const auto folderOf = [](const DWFResource& resource) {
+        const std::u16string_view href = resource.href();
+        return href.substr(0, href.rfind(u'/') + 1);
+    };
+    std::set<std::u16string_view> folders;
+    for (const DWFResource* resource : section.section()->resources())
+        if (resource->packageReader() && resource->mime().startsWith(DWFXXML::kFixedPageMIME))
+            folders.insert(folderOf(*resource));
+
+    for (const DWFXResourcePart* part : section.resourceParts()) {
+        DWFResource* const resource = part->resource();
+        if (!resource || !resource->publishedName().empty() || !folders.contains(folderOf(*resource))) continue;
+        const std::u16string_view name = OPCPartName::fileName(resource->href());
+        if (OPCPartName::isSafe(name)) resource->setPublishedName(name);
+    }
 }
 
 DWFString makeFileName(const DWFResource& resource, DWFUUID& uuid, OPCPartNameSet& names) {
@@ -129,6 +149,7 @@ void DWFXPackage::placeSection(DWFXDWFSection& section, const DWFString& documen
     const DWFString folder = folderOf(*section.section(), documentFolder);
     place(section, folder, DWFMIME::kXML);
 
+    keepQuotedNames(section);
     // Names that were asked for go before those that are derived. Two equal ones are refused with all other names.
     OPCPartNameSet names;
     for (const DWFString& taken : {section.name(), DWFString(XPSFixedPage::kName), DWFString(u"_rels")})

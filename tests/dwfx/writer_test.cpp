@@ -7,6 +7,7 @@
 #include "dwf/opc/reader/ElementBuilder.h"
 #include "dwf/package/reader/PackageReader.h"
 #include "tests/dwfx/archive.h"
+#include "tests/support/dwfx.h"
 
 namespace {
 
@@ -606,6 +607,84 @@ TEST_F(DWFXWriter, BuildsAProxyFromThePagesAndFontsOfAnXPSFile) {
     EXPECT_EQ(valuesOf("Target", package.bytes(package.parts(".fpage.rels").at(0))), Texts{font});
     EXPECT_EQ(package.bytes(font), "the font");
     EXPECT_EQ(sectionsOf(*std::make_unique<DWFPackageReader>(m_file, u"password")).size(), 1u);
+}
+
+class DWFXCopy : public DWFXWriter {
+protected:
+    // In the file "<name>.xps", which viewers know by its extension.
+    DWFFile copyOf(const DWFFile& source, const char* name, const DWFString& password = {},
+                   const DWFString& newPassword = {}) const {
+        const DWFFile copy = fileNamed((std::string(name) + ".xps").c_str());
+        DWFPackageReader reader(source, password);
+        DWFXPackageWriter writer(copy, newPassword);
+        for (DWFSection* section : sectionsOf(reader)) writer.addSection(section);
+        write(writer);
+        return copy;
+    }
+
+    static std::string pictureOf(const DWFFile& package) {
+        const std::string file = package.name().utf8();
+        const CommandResult drawing = runCommand("mutool draw -q -r 10 -c rgb -o " + file + ".pnm " + file);
+        EXPECT_EQ(drawing.status, 0) << drawing.output;
+        return readFile(file + ".pnm");
+    }
+
+    // A page that shows kPicture, which is stored in the folder "1/", under the name that `quoted` gives it.
+    DWFFile sheetWithPicture(const std::string& stored, const std::string& quoted) const {
+        const std::string markup = "<Path Data='M 0,0 h 4000 v 4000 h -4000 z'><Path.Fill><ImageBrush ImageSource='" +
+                                   quoted +
+                                   "' Viewbox='0,0,16,16' Viewport='0,0,4000,4000' ViewboxUnits='Absolute' "
+                                   "ViewportUnits='Absolute'/></Path.Fill></Path>";
+        writeFile(m_scratch / "source.xps",
+                  packDwfx(dwfxParts({{.markup = markup, .sideFile = " ", .parts = {{stored, kPicture}}}})));
+        return fileNamed("source.xps");
+    }
+};
+
+TEST_F(DWFXCopy, LooksAsItsSourceDoes) {
+    const std::pair<const char*, const char*> names[] = {
+        {"plan.png", "plan.png"},   {"Site plan.png", "Site plan.png"},    {"Grundriß.png", "Grundriß.png"},
+        {"a%20b.png", "a%20b.png"}, {"Site plan.png", "/1/Site plan.png"}, {"plan.png", "./plan.png"}};
+    for (const auto& [stored, quoted] : names) {
+        SCOPED_TRACE(quoted);
+        const DWFFile source = sheetWithPicture(stored, quoted);
+        const std::string picture = pictureOf(source);
+        EXPECT_THAT(picture, HasSubstr(std::string("\0\xFF\0", 3)));
+
+        const DWFFile copy = copyOf(source, "copy");
+        EXPECT_TRUE(pictureOf(copy) == picture);
+        const DWFFile hidden = copyOf(copy, "hidden", {}, u"password");
+        EXPECT_TRUE(pictureOf(copyOf(hidden, "shown", u"password")) == picture);
+    }
+}
+
+TEST_F(DWFXCopy, LeavesAQuotedNameToThePartThatHadIt) {
+    const DWFFile source = sheetWithPicture("plan.png", "plan.png"), copy = fileNamed("copy.xps");
+    DWFPackageReader reader(source);
+    DWFXPackageWriter writer(copy);
+    DWFSection& sheet = *sectionsOf(reader)[0];
+    writer.addSection(&sheet);
+    auto* preview = new DWFResource({}, Role::Preview, DWFMIME::kPNG, u"/previews/plan.png");
+    preview->setInputStream(newStream("another picture"));
+    sheet.addResource(preview, true);
+    write(writer);
+    EXPECT_TRUE(pictureOf(copy) == pictureOf(source));
+}
+
+TEST_F(DWFXCopy, IsRefusedWhenItsMarkupWouldLoseAPart) {
+    writeFile(m_scratch / "copy.xps", "precious");
+    const auto expectRefusal = [&](const DWFFile& source, const char* reason) {
+        EXPECT_THAT(failureOf([&] { copyOf(source, "copy"); }), HasSubstr(reason));
+        EXPECT_EQ(readFile(m_scratch / "copy.xps"), "precious");
+    };
+    expectRefusal(sheetWithPicture("a/plan.png", "a/plan.png"), "another folder, \"a/plan.png\"");
+    expectRefusal(sheetWithPicture("plan.png", "/2/plan.png"), "another folder, \"/2/plan.png\"");
+
+    DWFXPackageWriter writer(m_file);
+    addResource(addDrawnSheet(writer), Role::GraphicsDictionary2D, DWFMIME::kResourceDictionary,
+                "<ResourceDictionary><ImageBrush ImageSource='/1/plan.png'/></ResourceDictionary>");
+    write(writer);
+    expectRefusal(m_file, "another folder, \"/1/plan.png\"");
 }
 
 TEST_F(DWFXWriter, CarriesAnAttributeOfTensOfMegabytes) {

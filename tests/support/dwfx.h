@@ -28,8 +28,9 @@ inline std::string relationship(const std::string& type, const std::string& targ
 
 inline void addSheet(Parts& all, const std::string& folder, const Sheet& sheet) {
     const std::string types = "http://example.org/dwfx/2007/relationships/";
-    std::string resources = "<GraphicResource role='2d streaming graphics' href='/" + folder +
-                            "page.fpage?dwfresource_1' transform='" + sheet.transform + "'>";
+    std::string resources =
+        "<GraphicResource role='2d streaming graphics' mime='application/vnd.zevo-package.dwfx-fixedpage+xml' href='/" +
+        folder + "page.fpage?dwfresource_1' transform='" + sheet.transform + "'>";
     if (!sheet.sideFile.empty()) {
         all[folder + "side.xml"] = "<W2X VersionMajor='7' VersionMinor='0' NamePrefix='N'>" + sheet.sideFile + "</W2X>";
         resources += "<Relationships><Relationship objectId='side' type='" + types +

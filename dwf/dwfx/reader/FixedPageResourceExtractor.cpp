@@ -8,6 +8,10 @@ namespace DWFPackaging {
 
 using namespace DWFCore;
 
+bool namesPart(std::string_view attribute) {
+    return attribute == "ImageSource" || attribute == "FontUri" || attribute == "Source";
+}
+
 void DWFXFixedPageResourceExtractor::parse() {
     if (!hasStream()) throw DWFIllegalStateException(u"No fixed page part stream to parse");
     OPCPartExtractor::parse();
@@ -19,7 +23,7 @@ std::unique_ptr<DWFInputStream> DWFXFixedPageResourceExtractor::getResourceStrea
 }
 
 void DWFXFixedPageResourceExtractor::notifyStartElement(const char* name, const char** attributes) {
-    if (m_canvasName) return m_capture.startElement(name, attributes);
+    if (m_canvasName) return m_capture.startElement(name, withoutFolder(attributes));
 
     m_capture.noteOuterElement(attributes);
     if (std::string_view(name) != "Canvas") return;
@@ -27,6 +31,17 @@ void DWFXFixedPageResourceExtractor::notifyStartElement(const char* name, const 
     if (!canvasName || !std::string_view(canvasName).starts_with(DWFXXML::kInternalIDPrefix)) return;
     budgetShare().spend(std::string_view(canvasName).size() * DWFCore::limits::kKeptTextCost);
     m_canvasName = canvasName;
+}
+
+const char** DWFXFixedPageResourceExtractor::withoutFolder(const char** attributes) {
+    m_attributes.clear();
+    for (const auto [name, value] : XMLAttributes(attributes)) {
+        const std::string_view part = value;
+        const bool isBeside = namesPart(name) && part.starts_with(m_folder) && part.rfind('/') + 1 == m_folder.size();
+        m_attributes.insert(m_attributes.end(), {name.data(), value + (isBeside ? m_folder.size() : 0)});
+    }
+    m_attributes.push_back(nullptr);
+    return m_attributes.data();
 }
 
 void DWFXFixedPageResourceExtractor::notifyEndElement(const char* name) {

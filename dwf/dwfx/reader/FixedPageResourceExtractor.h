@@ -1,7 +1,8 @@
 #pragma once
 
 // Takes the graphic resources back out of a fixed page: the children of each Canvas whose name is a resource's
-// internal id. They come back with the same meaning, not always as the same bytes. Not thread-safe.
+// internal id. They come back with the same meaning, not always as the same bytes: parts in the folder of the page are
+// named without it, so that the markup can move with them. Not thread-safe.
 
 #include <map>
 #include <optional>
@@ -12,9 +13,14 @@
 
 namespace DWFPackaging {
 
+// Whether an attribute of page markup or of a resource dictionary names another part.
+bool namesPart(std::string_view attribute);
+
 class DWFXFixedPageResourceExtractor : public OPCPartExtractor {
 public:
-    using OPCPartExtractor::OPCPartExtractor;
+    // The folder is that of the page, such as "/dwf/documents/1/".
+    DWFXFixedPageResourceExtractor(DWFCore::DWFInputStream* stream, bool ownStream, std::string folder = {})
+        : OPCPartExtractor(stream, ownStream), m_folder(std::move(folder)) {}
 
     // What was complete before an exception stays available.
     void parse() override;
@@ -28,6 +34,10 @@ public:
     void notifyEndElement(const char* name) override;
 
 private:
+    const char** withoutFolder(const char** attributes);
+
+    std::string m_folder;
+    std::vector<const char*> m_attributes;  // of the element that is being captured
     OPCMarkupCapture m_capture{budgetShare()};
     std::optional<DWFCore::DWFString> m_canvasName;  // of the resource that is being captured
     std::map<DWFCore::DWFString, DWFCore::SharedBytes> m_resources;

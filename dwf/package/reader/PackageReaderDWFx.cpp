@@ -143,7 +143,8 @@ DWFXFixedPageResourceExtractor* DWFPackageReader::parsedPage(const DWFString& na
 
     auto stream = openDWFxPart(name);
     if (!stream) return nullptr;
-    auto extractor = makeOver<DWFXFixedPageResourceExtractor>(std::move(stream), true);
+    const std::u16string_view folder = name.view().substr(0, name.view().rfind(u'/') + 1);
+    auto extractor = makeOver<DWFXFixedPageResourceExtractor>(std::move(stream), true, DWFString(folder).utf8());
     try {
         extractor->parse();
     } catch (...) {

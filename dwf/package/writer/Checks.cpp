@@ -5,6 +5,7 @@
 
 #include "dwf/dwfx/DWFSection.h"
 #include "dwf/dwfx/FixedPage.h"
+#include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
 #include "dwf/opc/Package.h"
 #include "dwf/package/DocumentResources.h"
 #include "dwf/package/content/ContentManager.h"
@@ -109,8 +110,35 @@ void checkDefinition(DWFResource& resource, Contents& contents) {
     content->second.check(resource);
 }
 
+// What was stored goes into a new folder, where it finds only parts beside it.
+struct NeighbourChecker : DWFXMLCallback {
+    void notifyStartElement(const char*, const char** attributes) override {
+        for (const auto [name, value] : XMLAttributes(attributes)) {
+            const std::string_view part = std::string_view(value).starts_with("./") ? value + 2 : value;
+            if (namesPart(name) && part.find('/') != part.npos)
+                throw DWFUnexpectedException(u"The markup names a part in another folder, \"" + DWFString(value) +
+                                             u"\"");
+        }
+    }
+};
+
+void checkNamedParts(const DWFResource& resource, DWFInputStream& bytes) {
+    const bool isOnPage = resource.mime() == DWFXXML::kFixedPageMIME && resource.href().findFirst(u'?') >= 0;
+    if (!isOnPage && resource.role() != Role::GraphicsDictionary2D) return;
+
+    NeighbourChecker checker;
+    try {
+        if (!isOnPage) return parseInto(checker, bytes);
+        DWFBufferInputStream document("<Canvas>" + readAll(bytes) + "</Canvas>");
+        parseInto(checker, document);
+    } catch (const DWFIOException&) {
+        // A broken one is copied as it is.
+    }
+}
+
 void checkBytes(DWFResource& resource) {
     const std::unique_ptr<DWFInputStream> bytes = openBytes(resource);
+    checkNamedParts(resource, *bytes);
     const auto* const presentations = dynamic_cast<DWFContentPresentationResource*>(&resource);
     if (presentations && presentations->hasHeldPresentations()) requireWellFormed(*bytes);
 }
