@@ -422,6 +422,7 @@ TEST_F(DWFXWriter, APasswordLeavesOnlySectionsThatAreAddedAsGlobalReadable) {
     DWFXPackageWriter writer(m_file, u"right");
     auto* hiding = new DWFEPlotGlobalSection({}, {}, nullptr);
     const DWFResource* hidden = addResource(*hiding, Role::Note, u"text/plain", "hidden");
+    addPicture(*hiding, 0, 0);
     writer.addSection(hiding);
     auto* showing = new DWFEModelGlobalSection({}, {}, nullptr);
     const DWFResource* open = addResource(*showing, Role::Note, u"text/plain", "open");
@@ -431,6 +432,7 @@ TEST_F(DWFXWriter, APasswordLeavesOnlySectionsThatAreAddedAsGlobalReadable) {
 
     const Unpacked package(m_file);
     package.expectSound();
+    EXPECT_EQ(package.parts(".fpage"), Texts()) << "a page without a size stops viewers";
     EXPECT_EQ(package.bytes(open->publishedHRef().utf8()), "open");
     EXPECT_NE(package.bytes(hidden->publishedHRef().utf8()), "hidden");
 

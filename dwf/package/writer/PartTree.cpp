@@ -91,6 +91,10 @@ DWFXDWFSection& DWFXPartTree::addSectionPart(DWFSection& section) {
 
 DWFXFixedPage* DWFXPartTree::_createFixedPage(DWFSection& section) {
     if (!_hasPageGraphics(section)) return nullptr;
+    // Protected images are not drawn, and without a paper not even an empty page can be shown.
+    const auto isProtected = [this](DWFResource* resource) { return m_protected.contains(resource); };
+    if (!dynamic_cast<DWFEPlotSection*>(&section) && std::ranges::any_of(section.resources(), isProtected))
+        return nullptr;
 
     if (!m_fixedDocument) {
         auto* sequence = new DWFXFixedDocumentSequence;
