@@ -405,6 +405,36 @@ TEST_P(RoundTrip, MacrosAndOverpostsKeepTheirObjects) {
     EXPECT_EQ(lists, (Trace{"3/1000", "3/1000", "65535/1000", "65535/1000", "FirstFit"}));
 }
 
+TEST_P(RoundTrip, OverpostsKeepTheirPlaceAndAttributes) {
+    const auto overpost = [](WT_XAML_File& file, uint8_t red, int32_t layer) {
+        file.wanted_rendition().color() = WT_Color(red, 0, 0);
+        file.wanted_rendition().layer() = WT_Layer(file, layer);
+        WT_XAML_Overpost overpost(WT_Overpost::All, true, true);
+        overpost.add(new WT_XAML_Polyline(line));
+        EXPECT_OK(overpost.serialize(file));
+    };
+    const Page page = write([&](WT_XAML_File& file) {
+        EXPECT_OK(line.serialize(file));
+        overpost(file, 1, 1);
+        file.wanted_rendition().visibility() = false;
+        file.wanted_rendition().color() = WT_Color(2, 0, 0);
+        file.wanted_rendition().layer() = WT_Layer(file, 2);
+        EXPECT_OK(area.serialize(file));
+        overpost(file, 2, 2);
+        overpost(file, 3, 1);
+    });
+    Trace objects;
+    read(page, [&](WT_Object& object, WT_XAML_File& file) {
+        const WT_XAML_Rendition& now = file.in_force();
+        if (object.object_kind() == WT_Object::Drawable || object.class_id() == WT_Object::Overpost_ID)
+            objects.push_back(describe(object).substr(0, 8) + describe(now.color()) + ' ' +
+                              std::to_string(now.layer().layer_number()) +
+                              (now.visibility().visible() ? "" : " hidden"));
+    });
+    EXPECT_EQ(objects, (Trace{"PolylineColor #FFFFFF 0", "OverpostColor #010000 1", "Polygon Color #020000 2 hidden",
+                              "OverpostColor #020000 2 hidden", "OverpostColor #030000 1 hidden"}));
+}
+
 TEST_P(RoundTrip, DashesThatAreSetBeforeAMacroDrawReachTheNextLine) {
     const int16_t dashes[] = {30, 10};
     const WT_Dash_Pattern pattern(100, 2, dashes);

@@ -182,7 +182,9 @@ WT_Result WT_XAML_Overpost::write(WT_XAML_File& file) const {
     WT_TRY(sync_without_markup(file, WT_Rendition::All_Bits));
     const auto word = [](bool flag) { return flag ? " True" : " False"; };
     const std::string mode = enum_to_string(accept_mode());
-    return write_stream(file, "(Overpost " + mode + word(render_entities()) + word(add_extents()) + ' ');
+    WT_TRY(write_stream(file, "(Overpost " + mode + word(render_entities()) + word(add_extents()) + ' '));
+    file.take_name();
+    return WT_Result::Success;
 }
 
 WT_Result WT_XAML_Overpost::write_content(WT_XAML_File& file) const {

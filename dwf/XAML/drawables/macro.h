@@ -66,11 +66,12 @@ public:
     WT_Result parseAttributeList(const xaml::Attribute_Map& map, WT_XAML_File& file);
 };
 
-// Puts nothing into the markup unless it is played.
+// Puts nothing into the markup unless it is played. It takes a name all the same, which keeps its attributes apart from
+// those of the next drawable.
 class WT_XAML_Overpost : public xaml::Object_Stream<WT_XAML_Overpost, WT_Overpost> {
 public:
     using Object_Stream::Object_Stream;
-    static constexpr xaml::Element element{"Overpost", xaml::Element::Alone};
+    static constexpr xaml::Element element{"Overpost", xaml::Element::Names_Next};
 
     // Writes those of the drawables that the accept mode lets through, as objects of the page.
     // `Internal_Error` for a mode that is none.
