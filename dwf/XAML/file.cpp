@@ -66,9 +66,9 @@ WT_Result WT_XAML_File::measureText(const WT_Counted_String& text, double& width
 }
 
 WT_Result WT_XAML_File::add_part(const DWFString& content_type, DWFString& name,
-                                 std::unique_ptr<DWFOutputStream>& stream) {
+                                 std::unique_ptr<DWFOutputStream>& stream, WT_Result without_stream) {
     if (opcResourceSerializer) WT_TRY(opcResourceSerializer->getPartOutputStream(content_type, name, stream));
-    return stream ? WT_Result::Success : WT_Result::Internal_Error;
+    return stream ? WT_Result() : without_stream;
 }
 
 WT_Result WT_XAML_File::open_part(const DWFString& uri, std::unique_ptr<DWFInputStream>& stream) {

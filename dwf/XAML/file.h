@@ -103,9 +103,10 @@ public:
     xaml::Fonts& fonts() { return *m_fonts; }
     xaml::Macros& macros() { return *m_macros; }
 
-    // A part to write, and one to read. `Internal_Error` when the caller gives no stream.
+    // A part to write, and one to read. `Internal_Error`, or `without_stream`, when the caller gives no stream.
     WT_Result add_part(const DWFCore::DWFString& content_type, DWFCore::DWFString& name,
-                       std::unique_ptr<DWFCore::DWFOutputStream>& stream);
+                       std::unique_ptr<DWFCore::DWFOutputStream>& stream,
+                       WT_Result without_stream = WT_Result::Internal_Error);
     WT_Result open_part(const DWFCore::DWFString& uri, std::unique_ptr<DWFCore::DWFInputStream>& stream);
     // `Internal_Error` too for a part that breaks off or is too large, for the caller, the archive or limits.h.
     WT_Result read_part(const DWFCore::DWFString& uri, std::string& bytes);

@@ -87,6 +87,35 @@ TEST(FontParts, AreHiddenByTheDigitsOfTheirFileName) {
     EXPECT_EQ(XamlFont::keyFromPartName(key, u"abcd/000102030405060708090A0B0C0D0E0.def"), WT_Result::Internal_Error);
 }
 
+TEST(EmbeddedFont, KeepsTheLettersOfItsName) {
+    for (const std::string name : {"C\xE4n", "\xE5\xAE\x8B"}) {
+        const Page page = write([&](WT_XAML_File& file) {
+            embed(file, name, tiny_font());
+            EXPECT_FALSE(file.fontUri(name[0] == 'C' ? u"Cän" : u"宋").empty());
+        });
+        std::string found;
+        read(page, [&](WT_Object& object, WT_File&) {
+            if (auto* font = dynamic_cast<WT_Embedded_Font*>(&object))
+                found.assign(font->canonical_name().begin(), font->canonical_name().end());
+        });
+        EXPECT_EQ(found, name);
+    }
+}
+
+TEST(EmbeddedFont, SaysThatItGotNoPart) {
+    struct : Page {
+        WT_Result getPartOutputStream(const DWFCore::DWFString& type, DWFCore::DWFString& name,
+                                      std::unique_ptr<DWFCore::DWFOutputStream>& stream) override {
+            return type.utf8().ends_with("opentype") ? WT_Result() : Page::getPartOutputStream(type, name, stream);
+        }
+    } page;
+    WT_XAML_File file;
+    attach(file, page);
+    EXPECT_OK(file.open());
+    EXPECT_EQ(WT_XAML_Embedded_Font().serialize(file), WT_Result::Open_Failed);
+    EXPECT_OK(file.close());
+}
+
 TEST(TextMarkup, FollowsTheAttributes) {
     using Dress = void (*)(WT_Rendition&, WT_XAML_File&);
     const std::pair<Dress, const char*> cases[] = {
