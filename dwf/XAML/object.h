@@ -10,7 +10,7 @@
 //     WT_Result write_content(WT_XAML_File&) const                          the inside of its element
 //     WT_Result parseAttributeList(const Attribute_Map&, WT_XAML_File&)     a failure drops the object
 //
-// and, for an element with content, one of these two. It is then queued at its end tag.
+// and, for an element with content, one of these two. It is then queued when it ends.
 //
 //     static constexpr std::string_view child = "Item";
 //     WT_Result parseChild(const Attribute_Map&, WT_XAML_File&)             for each child of that name

@@ -186,6 +186,58 @@ TEST(PageReader, AMappedImageIsCompleteWithItsMap) {
     EXPECT_EQ(map_sizes, (std::vector{2, -1, -1}));
 }
 
+// Some writers close the image too late, behind attributes of the next drawable.
+TEST(PageReader, ElementsInsideOthersAreReadByTheirNames) {
+    const std::string image = "<PNG_Group4_Image refName='N0' Width='2' Height='1' Area='0,0,1,1' Format='13' Ref=",
+                      map = "<Color_Map Count='2' Color='#000000 #FF0000'/>",
+                      link =
+                          "<URL Count='2'><Item Index='0' Address='a'/><Layer Number='2'/><Item Index='1' "
+                          "Address='b'/></URL>",
+                      frame = "<Path Name='N0' Fill='{StaticResource R0}' Data='M0,10000h1v-1h-1'/>",
+                      next = "<Path Name='N1'" + short_line;
+    const struct {
+        const char* what;
+        std::string markup, side;
+        Trace objects;
+    } cases[] = {
+        {"a map and attributes under the next name",
+         frame + next,
+         image + "'a'><RenditionSync refName='N1'>" + map + "</RenditionSync>" + link + map +
+             "</PNG_Group4_Image><RenditionSync refName='N2'><Macro_Index Index='3'/></RenditionSync>",
+         {"PNG_Group4_Image", "Layer", "URL", "Color_Map", "Polyline 0,0 5,0", "Macro_Index 3"}},
+        {"the same for an image without its part",
+         next,
+         image + "'none'><RenditionSync refName='N1'>" + map + "</RenditionSync><Layer Number='1'/></PNG_Group4_Image>",
+         {"Layer", "Polyline 0,0 5,0"}},
+        {"an image that ends after its turn",
+         frame + next,
+         "<Image refName='N0' Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='a'><RenditionSync refName='N1'>"
+         "<Layer Number='1'/></RenditionSync></Image>",
+         {"Image", "Layer", "Polyline 0,0 5,0"}},
+        {"containers in one another, and children of other classes",
+         "",
+         image + "'a'>" + link + "<Named_View Name='v' Area='1 2 3 4'/>" + map + "</PNG_Group4_Image>",
+         {"Layer", "URL", "PNG_Group4_Image"}},
+        {"elements in a text",
+         "",
+         "<UserData>AA<Layer Number='1'>CC</Layer><Nothing>CC</Nothing>AA</UserData>",
+         {"Layer", "UserData"}},
+    };
+    for (const auto& [what, markup, side, objects] : cases) {
+        Page page = by_hand(markup, side);
+        page.parts["a"] = {0, 1};
+        EXPECT_EQ(trace(page), objects) << what;
+        read(page, [&](WT_Object& object, WT_File&) {
+            auto* const image = dynamic_cast<WT_Raster*>(&object);
+            auto* const links = dynamic_cast<WT_URL*>(&object);
+            auto* const data = dynamic_cast<WT_UserData*>(&object);
+            EXPECT_TRUE(!image || image->materialized) << what;
+            EXPECT_TRUE(!links || links->url_list().count() == 2) << what;
+            EXPECT_TRUE(!data || data->data_size() == 3) << what;
+        });
+    }
+}
+
 TEST(PageReader, NestedStreamsHaveADepthLimit) {
     const std::string stream = "(W2D V06.01)" + repeated("(Macro 1 1 (", 100'000);
     const std::string text = xaml::to_base64({reinterpret_cast<const uint8_t*>(stream.data()), stream.size()});

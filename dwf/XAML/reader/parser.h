@@ -54,6 +54,8 @@ protected:
 
     // For `processStartElement`: nothing more is told of this element, nor of any inside it.
     void skip_element() { m_skipped_depth = 1; }
+    // The elements that are open. An element counts at its start, and no longer at its end.
+    size_t depth() const { return m_open_elements; }
 
     Turn& m_turn;
 

@@ -75,60 +75,87 @@ const Class_Reader* reader_for(std::string_view element) {
     return found == readers.end() ? nullptr : &found->second;
 }
 
+// Of those that may also stand alone.
+bool is_child_of_some(std::string_view element) {
+    return element == WT_XAML_Color_Map::element.name || element == WT_XAML_Named_View::element.name;
+}
+
 }  // namespace
 
-int64_t WT_XAML_W2X_Parser::number_of(std::string_view, const Attribute_Map& attributes) {
-    const auto name = attributes.find("refName");
-    return name ? m_turn.nameIndex(*name) : m_turn.number;
+// What has no name of its own belongs to the last one. An element takes its children whatever name they stand under.
+// Any other of a later name ends what it stands in, which the page may need in this turn.
+int64_t WT_XAML_W2X_Parser::number_of(std::string_view element, const Attribute_Map& attributes) {
+    if (const auto name = attributes.find("refName")) m_named = m_turn.nameIndex(*name);
+    if (m_named <= m_turn.number || !reader_for(element) || is_child(element)) return m_turn.number;
+    while (!m_open.empty()) close_container();
+    return m_named;
 }
 
 void WT_XAML_W2X_Parser::processStartElement(std::string_view name, const Attribute_Map& attributes, int64_t) {
-    if (m_open) {
-        if (name == m_open_reader->child) {
-            // Twice, for a link is also entered in the file's register.
-            charge(2 * limits::cost_per_item + text_cost(attributes));
-            unless_out_of_memory(m_open_reader->read_child(*m_open, attributes, m_file));
-        }
+    if (is_child(name)) {
+        read_child(name, attributes);
         return skip_element();
     }
     const Class_Reader* const reader = reader_for(name);
-    if (!reader) return;
+    if (!reader || (!m_open.empty() && is_child_of_some(name))) return;
     read_object(*reader, attributes);
-    if (name == WT_XAML_DWF_Header::element.name) {
-        if (const auto prefix = attributes.find("NamePrefix")) m_turn.prefix_length = prefix->size();
-    } else if (!m_open) {
-        skip_element();
+    if (name == WT_XAML_Macro_Draw::element.name) return skip_element();
+    if (name != WT_XAML_DWF_Header::element.name) return;
+    if (const auto prefix = attributes.find("NamePrefix")) m_turn.prefix_length = prefix->size();
+}
+
+bool WT_XAML_W2X_Parser::is_child(std::string_view name) const {
+    return !m_open.empty() && name == m_open.back().reader->child;
+}
+
+void WT_XAML_W2X_Parser::read_child(std::string_view name, const Attribute_Map& attributes) {
+    Container& parent = m_open.back();
+    if (parent.object) {
+        // Twice, for a link is also entered in the file's register.
+        charge(2 * limits::cost_per_item + text_cost(attributes));
+        unless_out_of_memory(parent.reader->read_child(*parent.object, attributes, m_file));
     }
+    // There is only one. Some writers end the parent too late, and another map in it is that of the next drawable.
+    if (name == WT_XAML_Color_Map::element.name) close_container();
 }
 
 void WT_XAML_W2X_Parser::read_object(const Class_Reader& reader, const Attribute_Map& attributes) {
-    if (m_file.object_list().empty()) m_queued_bytes = 0;
+    if (m_file.object_list().empty() && m_open.empty()) m_queued_bytes = 0;
     std::unique_ptr<WT_Object> object = reader.read(attributes, m_file);
-    if (!object) return spend(limits::cost_per_item);
-    charge(text_cost(attributes));
-    if (reader.read_child || reader.read_text) {
-        m_open = std::move(object);
-        m_open_reader = &reader;
+    if (object) {
+        charge(text_cost(attributes));
+        if (!reader.read_text) charge(reader.weigh(*object));
     } else {
-        charge(reader.weigh(*object));
+        spend(limits::cost_per_item);
+    }
+    if (reader.read_child || reader.read_text) {
+        m_open.push_back({std::move(object), &reader, depth()});
+    } else {
         m_file.object_list().insert(std::move(object));
     }
 }
 
 void WT_XAML_W2X_Parser::processText(std::string_view text) {
-    if (!m_open || !m_open_reader->read_text) return;
-    if (m_text.size() + text.size() > limits::text_bytes)
+    if (m_open.empty() || m_open.back().depth != depth() || !m_open.back().reader->read_text) return;
+    std::string& all = m_open.back().text;
+    if (all.size() + text.size() > limits::text_bytes)
         throw refused(DWFCore::DWFOverflowException(u"The text is too long"));
     spend(limits::cost_per_text_byte * text.size());
-    m_text += text;
+    all += text;
 }
 
 void WT_XAML_W2X_Parser::processEndElement() {
-    if (!m_open) return;
-    if (const auto read_text = m_open_reader->read_text)
-        unless_out_of_memory(read_text(*m_open, std::exchange(m_text, {}), m_file));
-    charge(m_open_reader->weigh(*m_open));
-    m_file.object_list().insert(std::move(m_open));
+    if (!m_open.empty() && m_open.back().depth > depth()) close_container();
+}
+
+void WT_XAML_W2X_Parser::close_container() {
+    Container closed = std::move(m_open.back());
+    m_open.pop_back();
+    if (closed.object && closed.reader->read_text) {
+        unless_out_of_memory(closed.reader->read_text(*closed.object, closed.text, m_file));
+        charge(closed.reader->weigh(*closed.object));
+    }
+    m_file.object_list().insert(std::move(closed.object));
 }
 
 void WT_XAML_W2X_Parser::charge(size_t bytes) {
