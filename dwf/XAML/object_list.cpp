@@ -28,7 +28,8 @@ void Object_List::insert(std::unique_ptr<WT_Object> object) {
     if (id == WT_Object::DWF_Header_ID && !m_header) {
         m_header = std::move(object);
     } else {
-        Chain& chain = m_chains[kind != WT_Object::Attribute];
+        const bool early = kind == WT_Object::Attribute || (id == WT_Object::Overpost_ID && !m_has_drawables);
+        Chain& chain = m_chains[!early];
         (added->materialized ? chain.ready : chain.waiting).push_back(std::move(object));
     }
     ++m_count;

@@ -11,7 +11,8 @@ namespace xaml {
 // The objects of one turn of the reader, between the parsers and the caller. It is filled, and then emptied whole.
 //
 // An object that the side file announces and the page has still to complete is not `materialized`: it waits.
-// Attributes leave before the other objects, and among each of the two, complete ones overtake those that wait.
+// Attributes leave before the other objects, and among each of the two, complete ones overtake those that wait. An
+// overpost that no drawable precedes keeps its place among the attributes, for those behind it are not its own.
 class Object_List {
 public:
     // Null is ignored. REQUIRES: nothing has been removed since the list was last empty.
