@@ -160,9 +160,13 @@ TEST(PageReader, BrokenMarkupEndsTheReading) {
 }
 
 TEST(PageReader, ASideFileCannotPileUpLargePartsUnderOneName) {
-    Page page = by_hand("", repeated("<Image Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='big'/>", 100'000));
-    page.parts["big"].resize(16 << 20);
-    EXPECT_EQ(outcome(page), WT_Result::Internal_Error);
+    const std::string image = "<Image refName='N1' Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='big'>",
+                      end = "</Image>";
+    for (const std::string& images : {repeated(image + end, 100), repeated(image, 100) + repeated(end, 100)}) {
+        Page page = by_hand("", images);
+        page.parts["big"].resize(16 << 20);
+        EXPECT_EQ(outcome(page), WT_Result::Internal_Error);
+    }
 }
 
 TEST(PageReader, ALongNameIsSharedByAllReferences) {
