@@ -167,7 +167,8 @@ void paint(const Options& options, Size size, KeptDrawing& drawing, Picture& pic
     if (code == FLT_SUCCESS || picture.writer.failed()) return checkWriting(options, code);
     const std::string asked = std::to_string(size.width) + "x" + std::to_string(size.height) + " pixels and " +
                               std::to_string(options.bitsPerPixel) + " bits";
-    const char* verdict = code == FLT_NO_MEMORY ? " would take too much memory or time" : " is impossible";
+    const char* verdict =
+        code == FLT_NO_MEMORY ? " would take too much memory or time; try a smaller --size" : " is impossible";
     throw Failure(options.input, "a picture of " + asked + verdict, code);
 }
 

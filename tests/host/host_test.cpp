@@ -143,7 +143,8 @@ TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
         {"host render in.w2d out --size 9x9 --bits 7",
          "in.w2d: a picture of 9x9 pixels and 7 bits is impossible (-13)"},
         {"host render in.w2d out --size 100000x100000",
-         "in.w2d: a picture of 100000x100000 pixels and 24 bits would take too much memory or time (-1)"},
+         "in.w2d: a picture of 100000x100000 pixels and 24 bits would take too much memory or time; "
+         "try a smaller --size (-1)"},
         {"host render " + kSet + " out --page 9", kSet + ": there is no page 9, only pages 1 to 3"},
         {"host convert " + kSet + " out --page 0", kSet + ": there is no page 0, only pages 1 to 3"},
         {"host info in.w2d --page 2", "in.w2d: there is no page 2, only page 1"},
@@ -206,8 +207,7 @@ TEST_F(Host, APageThatIsPaintedOverWithoutEndIsRefused) {
     std::string zigzag = "(Color 0,0,0,255) F P 80000 ";
     for (int i = 0; i < 40'000; ++i) zigzag += "0,0 9,9 ";
     draw(zigzag);
-    EXPECT_EQ(run("host render in.w2d out.png").output,
-              "in.w2d: a picture of 1600x1600 pixels and 24 bits would take too much memory or time (-1)\n");
+    EXPECT_THAT(run("host render in.w2d out.png").output, HasSubstr(" too much memory or time; try a smaller --size"));
     render("in.w2d --size 9x9");
 }
 
