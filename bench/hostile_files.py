@@ -107,12 +107,33 @@ def colliding_texts(doublings):
 # ---- 2D streams ----
 
 
-def blank_png(side):
-    def chunk(kind, data):
-        return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
+def chunk(kind, data):
+    return struct.pack(">I", len(data)) + kind + data + struct.pack(">I", zlib.crc32(kind + data))
 
-    return (b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", side, side, 1, 0, 0, 0, 0)) +
-            chunk(b"IDAT", zlib.compress(bytes((side // 8 + 1) * side), 9)) + chunk(b"IEND", b""))
+
+def png(side, packed_rows, others=b""):
+    return (b"\x89PNG\r\n\x1a\n" + chunk(b"IHDR", struct.pack(">IIBBBBB", side, side, 1, 0, 0, 0, 0)) + others +
+            chunk(b"IDAT", packed_rows) + chunk(b"IEND", b""))
+
+
+def blank_png(side, others=b""):
+    return png(side, zlib.compress(bytes((side // 8 + 1) * side), 9), others)
+
+
+def endless_png(megabytes):
+    """One pixel, and zeros behind it."""
+    packer = zlib.compressobj()
+    pixel, zeros = (packer.compress(bytes(size)) + packer.flush(zlib.Z_FULL_FLUSH) for size in (2, MB))
+    return png(1, pixel + megabytes * zeros)
+
+
+def packed_text(size):
+    return chunk(b"zTXt", b"t\0\0" + zlib.compress(bytes(size)))
+
+
+def packed_profile(size):
+    head = struct.pack(">I12x8s12x4s", size, b"GRAYXYZ ", b"acsp")
+    return chunk(b"iCCP", b"p\0\0" + zlib.compress(head.ljust(size, b"\0")))
 
 
 def image(png):
@@ -236,6 +257,11 @@ EMPTY_BLOCKS = bytes.fromhex(
 
 FILES = {
     "images: 8 blank PNGs of 8192 x 8192": lambda: package(opcodes=times(8, image(blank_png(8192)))),
+    "images: a PNG of one pixel and 8 GB": lambda: package(opcodes=image(endless_png(8000))),
+    "images: a PNG with 900 texts of 7 MB":
+        lambda: package(opcodes=image(blank_png(1, 900 * packed_text(7 * MB)))),
+    "images: 1,000 PNGs with a profile of 7 MB":
+        lambda: package(opcodes=times(1000, image(blank_png(1, packed_profile(7 * MB))))),
     "fonts: going round 1,025 names": lambda: package(opcodes=numbered(100_000, b"(Font (Name f%d))(Text 0,0 a)", 1025)),
     "fonts: 20 long texts that no font has": lambda: package(opcodes=times(20, text_without_font(60_000))),
     "stream: 200,000 ends of a group named in 2 MB":

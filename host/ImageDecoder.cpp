@@ -4,12 +4,14 @@
 #include <csetjmp>
 #include <cstdio>
 #include <span>
+#include <string_view>
 #include <utility>
 
 // These need <cstdio> before them.
 #include <jerror.h>
 #include <jpeglib.h>
 #include <png.h>
+#include <zlib.h>
 
 #include "host/limits.h"
 
@@ -18,25 +20,93 @@ namespace {
 
 using Bytes = std::span<const uint8_t>;
 
-bool allocate(BitmapRecord& bitmap, uint32_t width, uint32_t height, Bytes data) {
-    return uint64_t{width} * height <= std::min(limits::kImagePixels, limits::kPixelsPerByte * data.size()) &&
-           Rastiq_InitBitmap(&bitmap, sizeof bitmap, width, height, 24) == RASTIQ_SUCCESS &&
-           Rastiq_AllocBitmapData(&bitmap, 1) == RASTIQ_SUCCESS;
+struct Image {
+    bool allocate(uint64_t width, uint64_t height) {
+        return width * height <= std::min(limits::kImagePixels, limits::kPixelsPerByte * data.size()) &&
+               Rastiq_InitBitmap(&bitmap, sizeof bitmap, width, height, 24) == FLT_SUCCESS &&
+               Rastiq_AllocBitmapData(&bitmap, 1) == FLT_SUCCESS;
+    }
+
+    // Bitmaps begin with their lowest row.
+    uint8_t* row(size_t fromTop) const { return bitmap.data + (bitmap.height - 1 - fromTop) * bitmap.bytesPerLine; }
+
+    const Bytes data;
+    BitmapRecord& bitmap;
+};
+
+// ---- PNG ----
+
+Image& imageOf(png_structp png) { return *static_cast<Image*>(png_get_progressive_ptr(png)); }
+
+// Comes before the first row, and asks for 8 bits of sRGB over white.
+void beginPng(png_structp png, png_infop info) {
+    if (!imageOf(png).allocate(png_get_image_width(png, info), png_get_image_height(png, info))) png_error(png, "");
+    png_set_expand(png);
+    png_set_gray_to_rgb(png);
+    png_set_scale_16(png);
+    // The first call is for images that do not tell their gamma: those of 16 bits are linear.
+    const bool isDeep = png_get_bit_depth(png, info) == 16;
+    png_set_alpha_mode(png, PNG_ALPHA_PNG, isDeep ? PNG_GAMMA_LINEAR : PNG_DEFAULT_sRGB);
+    png_set_alpha_mode(png, PNG_ALPHA_PNG, PNG_DEFAULT_sRGB);
+    const png_color_16 white{0, 255, 255, 255, 255};
+    png_set_background(png, &white, PNG_BACKGROUND_GAMMA_SCREEN, 0, 0);
+    png_set_bgr(png);
+    png_set_interlace_handling(png);
+    png_start_read_image(png);
 }
 
-bool decodePng(Bytes data, BitmapRecord& bitmap) {
-    png_image image{};
-    image.version = PNG_IMAGE_VERSION;
-    bool decoded = false;
-    if (png_image_begin_read_from_memory(&image, data.data(), data.size()) &&
-        allocate(bitmap, image.width, image.height, data)) {
-        image.format = PNG_FORMAT_BGR;
-        const png_color white{255, 255, 255};
-        decoded = png_image_finish_read(&image, &white, bitmap.data, -bitmap.bytesPerLine, nullptr);
+void takePngRow(png_structp png, png_bytep pixels, png_uint_32 row, int) {
+    png_progressive_combine_row(png, imageOf(png).row(row), pixels);
+}
+
+bool isWhole(png_structp png) {
+    const BitmapRecord& bitmap = imageOf(png).bitmap;
+    return png_get_current_pass_number(png) == PNG_INTERLACE_ADAM7_PASSES ||
+           (bitmap.data && png_get_current_row_number(png) == png_uint_32(bitmap.height));
+}
+
+// Texts and colour profiles can each inflate to megabytes. Of the profiles only sRGB's own, a small one, has a say.
+bool bearsOnPixels(std::string_view chunk) {
+    const std::string_view kind = chunk.substr(4, 4);
+    if (kind != "iCCP") return kind != "zTXt" && kind != "iTXt";
+    const std::string_view profile = chunk.substr(std::min(chunk.find('\0', 8) + 2, chunk.size()));
+    uint8_t length[4] = {};
+    uLongf count = sizeof length;
+    uncompress(length, &count, reinterpret_cast<const Bytef*>(profile.data()), profile.size());
+    return png_get_uint_32(length) <= limits::kProfileBytes;
+}
+
+// libpng leaves by longjmp, so nothing here may have a destructor. Its progressive reader is the one that inflates no
+// more than the pixels, however long the data goes on.
+bool readPng(png_structp png, png_infop info, Image& image) {
+    constexpr size_t kSignature = 8, kChunkFrame = 12;
+    if (setjmp(png_jmpbuf(png))) return false;
+    png_set_progressive_read_fn(png, &image, beginPng, takePngRow, nullptr);
+    const auto process = [&](Bytes part) {
+        png_process_data(png, info, const_cast<png_bytep>(part.data()), part.size());
+    };
+    if (image.data.size() < kSignature) return false;
+    process(image.data.first(kSignature));
+    Bytes rest = image.data.subspan(kSignature);
+    while (rest.size() >= kChunkFrame && !isWhole(png)) {
+        const Bytes chunk = rest.first(std::min(rest.size(), png_get_uint_32(rest.data()) + kChunkFrame));
+        if (bearsOnPixels({reinterpret_cast<const char*>(chunk.data()), chunk.size()})) process(chunk);
+        rest = rest.subspan(chunk.size());
     }
-    png_image_free(&image);
+    return isWhole(png);
+}
+
+bool decodePng(Image& image) {
+    const auto jumpSilently = [](png_structp png, png_const_charp) { png_longjmp(png, 1); };
+    const auto ignore = [](png_structp, png_const_charp) {};
+    png_structp png = png_create_read_struct(PNG_LIBPNG_VER_STRING, nullptr, jumpSilently, ignore);
+    png_infop info = png_create_info_struct(png);
+    const bool decoded = info && readPng(png, info, image);
+    png_destroy_read_struct(&png, &info, nullptr);
     return decoded;
 }
+
+// ---- JPEG ----
 
 void countScans(j_common_ptr decoder) {
     if (reinterpret_cast<j_decompress_ptr>(decoder)->input_scan_number > limits::kJpegScans)
@@ -58,28 +128,28 @@ struct JpegErrors : jpeg_error_mgr {
 };
 
 // libjpeg leaves by longjmp, so nothing here may have a destructor.
-bool readJpeg(jpeg_decompress_struct& decoder, JpegErrors& errors, Bytes data, BitmapRecord& bitmap) {
+bool readJpeg(jpeg_decompress_struct& decoder, JpegErrors& errors, Image& image) {
     decoder.err = &errors;
     if (setjmp(errors.exit)) return false;
     jpeg_create_decompress(&decoder);
     decoder.mem->max_memory_to_use = limits::kJpegMemory;
     decoder.progress = &errors.progress;
-    jpeg_mem_src(&decoder, data.data(), data.size());
+    jpeg_mem_src(&decoder, image.data.data(), image.data.size());
     jpeg_read_header(&decoder, TRUE);
-    if (!allocate(bitmap, decoder.image_width, decoder.image_height, data)) return false;
+    if (!image.allocate(decoder.image_width, decoder.image_height)) return false;
     decoder.out_color_space = JCS_EXT_BGR;
     jpeg_start_decompress(&decoder);
-    for (size_t row = bitmap.height; row-- > 0;) {
-        JSAMPROW pixels = bitmap.data + row * bitmap.bytesPerLine;
+    while (decoder.output_scanline < decoder.output_height) {
+        JSAMPROW pixels = image.row(decoder.output_scanline);
         jpeg_read_scanlines(&decoder, &pixels, 1);
     }
     return true;
 }
 
-bool decodeJpeg(Bytes data, BitmapRecord& bitmap) {
+bool decodeJpeg(Image& image) {
     jpeg_decompress_struct decoder{};
     JpegErrors errors;
-    const bool decoded = readJpeg(decoder, errors, data, bitmap);
+    const bool decoded = readJpeg(decoder, errors, image);
     jpeg_destroy_decompress(&decoder);
     return decoded;
 }
@@ -87,8 +157,8 @@ bool decodeJpeg(Bytes data, BitmapRecord& bitmap) {
 }  // namespace
 
 int decodeImage(const void* data, BitmapRecord* bitmap, int, int, int, int bytes, int, int) {
-    const Bytes image(static_cast<const uint8_t*>(data), data ? std::max(bytes, 0) : 0);
-    if (decodePng(image, *bitmap) || (!bitmap->data && decodeJpeg(image, *bitmap))) return FLT_SUCCESS;
+    Image image{{static_cast<const uint8_t*>(data), size_t(data ? std::max(bytes, 0) : 0)}, *bitmap};
+    if (decodePng(image) || (!bitmap->data && decodeJpeg(image))) return FLT_SUCCESS;
     Rastiq_FreeBitmapData(bitmap);
     static bool warned = false;
     if (!std::exchange(warned, true))

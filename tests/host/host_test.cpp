@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <png.h>
+#include <zlib.h>
 
 #include <vector>
 
@@ -14,6 +15,7 @@
 namespace {
 
 using namespace testing_support;
+using namespace std::string_literals;
 using testing::HasSubstr;
 using testing::StartsWith;
 namespace fs = std::filesystem;
@@ -301,6 +303,8 @@ TEST_F(Host, OfAStreamsImagesOnlyThoseMarkedAsJpegAreShown) {
     EXPECT_EQ(halves(withImage(jpegImage(dwfhost::limits::kJpegScans))), shown);
     EXPECT_EQ(halves(withImage(pngImage(), "Group4PNGImage PNG")), paper);
     EXPECT_EQ(halves(withImage(pngImage())), shown) << "the decoder goes by the bytes, not by the mark";
+    EXPECT_EQ(halves(withImage(pngImage().substr(0, pngImage().size() - 20))), shown)
+        << "nothing behind the rows counts";
 }
 
 TEST_F(Host, OtherImagesCostAWarningOnly) {
@@ -316,6 +320,48 @@ TEST_F(Host, OtherImagesCostAWarningOnly) {
         const Picture p(scratch / "out.png");
         EXPECT_EQ(std::pair(p.at(16, 16), p.at(48, 16)), std::pair(0xFFFFFF, 0x00FF00));
     }
+}
+
+// ---- Images that ask for much ----
+
+std::string bigEndian(uint32_t number) {
+    return {char(number >> 24), char(number >> 16), char(number >> 8), char(number)};
+}
+
+std::string packed(const std::string& bytes) {
+    std::string result(compressBound(bytes.size()), '\0');
+    uLongf size = result.size();
+    compress(reinterpret_cast<Bytef*>(result.data()), &size, reinterpret_cast<const Bytef*>(bytes.data()),
+             bytes.size());
+    return result.substr(0, size);
+}
+
+std::string pngChunk(const std::string& body) {
+    return bigEndian(body.size() - 4) + body +
+           bigEndian(crc32(0, reinterpret_cast<const Bytef*>(body.data()), body.size()));
+}
+
+std::string blackPng(uint32_t side, const std::string& otherChunks = "") {
+    const std::string size = bigEndian(side), rows((side + 7) / 8 * side + side, '\0');
+    return "\x89PNG\r\n\x1A\n" + pngChunk("IHDR" + size + size + "\1\0\0\0\0"s) + otherChunks +
+           pngChunk("IDAT" + packed(rows)) + pngChunk("IEND");
+}
+
+TEST_F(Host, TextsAndLargeProfilesOfAnImageAreNotUnpacked) {
+    std::string profile(7'900'000, '\0');
+    profile.replace(0, 4, bigEndian(profile.size())).replace(16, 8, "GRAYXYZ ").replace(36, 4, "acsp");
+    const std::string text = pngChunk("zTXta\0\0"s + packed(profile));
+    std::string texts, images = "<PNG_Group4_Image Format='12' Ref='a' Width='1' Height='1' Area='0,0,100,100'/>";
+    for (int i = 0; i < 1000; ++i) {
+        texts += text;
+        images += "<PNG_Group4_Image Format='12' Ref='b' Width='1' Height='1' Area='100,0,200,100'/>";
+    }
+    const std::string profiled = blackPng(1, pngChunk("iCCPa\0\0"s + packed(profile)));
+    const Sheet sheet{.sideFile = images, .parts = {{"a", blackPng(1, texts)}, {"b", profiled}}};
+    writeFile(scratch / "in.dwfx", packDwfx(dwfxParts({sheet})));
+    EXPECT_EQ(succeed("ulimit -t 5; host render in.dwfx out.png --size 64x32"), "");
+    const Picture p(scratch / "out.png");
+    EXPECT_EQ(std::pair(p.at(16, 16), p.at(48, 16)), std::pair(0, 0));
 }
 
 // ---- DWFx, beside public viewers ----
