@@ -118,7 +118,7 @@ FileInfoRecord readDrawing(const Options& options, SizeOptions size, KeptDrawing
     request.info = &info;
     request.filterData = &drawing;
     request.pageOptions = &page;
-    request.decodeImage = decodeImage;
+    request.decodeImage = imageDecoderFor(options.input);
     request.extended = size;
     request.hasBackground = options.background.has_value();
     request.background = options.background.value_or(0);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <csetjmp>
 #include <cstdio>
+#include <filesystem>
 #include <span>
 #include <string_view>
 #include <utility>
@@ -13,6 +14,7 @@
 #include <png.h>
 #include <zlib.h>
 
+#include "Common/limits.h"
 #include "host/limits.h"
 
 namespace dwfhost {
@@ -20,11 +22,20 @@ namespace {
 
 using Bytes = std::span<const uint8_t>;
 
+// Of all the images of the file.
+uint64_t pixelsLeft = 0;
+
 struct Image {
+    // Makes the bitmap, unless the header promises more than the data can hold or the file may have. A damaged PNG asks
+    // for it twice.
     bool allocate(uint64_t width, uint64_t height) {
-        return width * height <= std::min(limits::kImagePixels, limits::kPixelsPerByte * data.size()) &&
-               Rastiq_InitBitmap(&bitmap, sizeof bitmap, width, height, 24) == FLT_SUCCESS &&
-               Rastiq_AllocBitmapData(&bitmap, 1) == FLT_SUCCESS;
+        const uint64_t pixels = width * height;
+        if (bitmap.data || pixels > limits::kPixelsPerByte * data.size()) return false;
+        isTooLarge = pixels > pixelsLeft ||
+                     Rastiq_InitBitmap(&bitmap, sizeof bitmap, width, height, 24) != FLT_SUCCESS ||
+                     Rastiq_AllocBitmapData(&bitmap, 1) != FLT_SUCCESS;
+        if (!isTooLarge) pixelsLeft -= pixels;
+        return !isTooLarge;
     }
 
     // Bitmaps begin with their lowest row.
@@ -32,6 +43,7 @@ struct Image {
 
     const Bytes data;
     BitmapRecord& bitmap;
+    bool isTooLarge = false;
 };
 
 // ---- PNG ----
@@ -132,7 +144,6 @@ bool readJpeg(jpeg_decompress_struct& decoder, JpegErrors& errors, Image& image)
     decoder.err = &errors;
     if (setjmp(errors.exit)) return false;
     jpeg_create_decompress(&decoder);
-    decoder.mem->max_memory_to_use = limits::kJpegMemory;
     decoder.progress = &errors.progress;
     jpeg_mem_src(&decoder, image.data.data(), image.data.size());
     jpeg_read_header(&decoder, TRUE);
@@ -154,16 +165,24 @@ bool decodeJpeg(Image& image) {
     return decoded;
 }
 
-}  // namespace
-
 int decodeImage(const void* data, BitmapRecord* bitmap, int, int, int, int bytes, int, int) {
     Image image{{static_cast<const uint8_t*>(data), size_t(data ? std::max(bytes, 0) : 0)}, *bitmap};
-    if (decodePng(image) || (!bitmap->data && decodeJpeg(image))) return FLT_SUCCESS;
+    if (decodePng(image) || (!bitmap->data && !image.isTooLarge && decodeJpeg(image))) return FLT_SUCCESS;
     Rastiq_FreeBitmapData(bitmap);
-    static bool warned = false;
-    if (!std::exchange(warned, true))
-        std::fputs("warning: an image is left out: it is no JPEG or PNG that can be read\n", stderr);
+    static bool warned[2];
+    if (!std::exchange(warned[image.isTooLarge], true)) {
+        std::fprintf(stderr, "warning: an image is left out: it is %s\n",
+                     image.isTooLarge ? "too large" : "no JPEG or PNG that can be read");
+    }
     return FLT_SUCCESS;
+}
+
+}  // namespace
+
+ImageDecodeFunction imageDecoderFor(const std::string& file) {
+    std::error_code ignored;
+    pixelsLeft = dwffilter::limits::kPagePixels.of(std::filesystem::file_size(file, ignored));
+    return decodeImage;
 }
 
 }  // namespace dwfhost

@@ -310,13 +310,18 @@ TEST_F(Host, OfAStreamsImagesOnlyThoseMarkedAsJpegAreShown) {
 TEST_F(Host, OtherImagesCostAWarningOnly) {
     const std::string png = pngImage(), jpeg = jpegImage();
     const std::string giant = std::string(jpeg).replace(jpeg.find("\xFF\xC0") + 5, 4, "\x3F\xFF\x3F\xFF");
-    // 7,000 pixels square, and long enough for that to be believed.
-    std::string heldWhole = jpegImage(2) + std::string(5000, ' ');
-    heldWhole.replace(heldWhole.find("\xFF\xC2") + 5, 4, "\x1B\x58\x1B\x58");
-    for (const std::string& image : {std::string("GIF89a"), png.substr(0, 60), jpeg.substr(0, jpeg.size() - 9), giant,
-                                     heldWhole, jpegImage(dwfhost::limits::kJpegScans + 1)}) {
+    const std::string unreadable = "no JPEG or PNG that can be read";
+    const std::pair<std::string, std::string> cases[] = {
+        {"GIF89a", unreadable},
+        {png.substr(0, 60), unreadable},
+        {jpeg.substr(0, jpeg.size() - 9), unreadable},
+        {giant, unreadable},
+        {giant + std::string(30'000, ' '), "too large"},  // long enough for its header to be believed
+        {jpegImage(dwfhost::limits::kJpegScans + 1), unreadable}};
+    for (const auto& [image, reason] : cases) {
         draw(withImage(image) + withImage(image));
-        EXPECT_THAT(succeed("host render in.w2d out.png --size 64x32"), testing::MatchesRegex("warning: [^\n]*\n"));
+        EXPECT_EQ(succeed("host render in.w2d out.png --size 64x32"),
+                  "warning: an image is left out: it is " + reason + "\n");
         const Picture p(scratch / "out.png");
         EXPECT_EQ(std::pair(p.at(16, 16), p.at(48, 16)), std::pair(0xFFFFFF, 0x00FF00));
     }
@@ -345,6 +350,11 @@ std::string blackPng(uint32_t side, const std::string& otherChunks = "") {
     const std::string size = bigEndian(side), rows((side + 7) / 8 * side + side, '\0');
     return "\x89PNG\r\n\x1A\n" + pngChunk("IHDR" + size + size + "\1\0\0\0\0"s) + otherChunks +
            pngChunk("IDAT" + packed(rows)) + pngChunk("IEND");
+}
+
+TEST_F(Host, AnImageMayHaveAllThePixelsThatTheFilterTakes) {
+    draw(withImage(blackPng(8200)));
+    EXPECT_EQ(render("in.w2d --size 64x32").at(16, 16), 0);
 }
 
 TEST_F(Host, TextsAndLargeProfilesOfAnImageAreNotUnpacked) {
