@@ -9,6 +9,7 @@
 #include <cstdint>
 #include <span>
 #include <tuple>
+#include <utility>
 
 #include "dwf/duzizu/geometry.h"
 #include "dwf/duzizu/opcode.h"
@@ -178,8 +179,11 @@ public:
     WT_Result sync(WT_File& file) const override {
         Self& current = w2d::current<Self>(file);
         if (self().equals(current)) return WT_Result::Success;
-        current = self();
-        return this->serialize(file);
+        const Self before = std::exchange(current, self());
+        const WT_Result result = this->serialize(file);
+        // What was refused is not in the stream.
+        if (result != WT_Result::Success) current = before;
+        return result;
     }
 
     static WT_Result default_callback(Self& attribute, WT_File& file) {

@@ -21,10 +21,11 @@
 WT_Result WT_Rendition_Page_Group::sync(WT_File& file) {
     const uint32_t pending = changed;
     changed = 0;
+    WT_Result result;
 #define WT_PAGE_MEMBER(Name, field, id, bit) \
-    if (pending & bit) WT_TRY(field.sync(file));
+    if (pending & bit) result.keep_first(field.sync(file));
 #include "dwf/duzizu/classes.def"
-    return WT_Result::Success;
+    return result;
 }
 
 WT_Rendition& WT_Rendition::operator=(const WT_Rendition& other) {
@@ -49,9 +50,9 @@ uint32_t WT_Rendition::differences(const WT_Rendition& other) const {
 
 WT_Result WT_Rendition::sync(WT_File& file, uint32_t mask) {
     if (m_page_group.changed != 0) WT_TRY(page_group().sync(file));
-    const WT_Result result = sync_members(file, mask & All_Bits & ~Projection_Bit);
+    WT_TRY(sync_members(file, mask & All_Bits & ~Projection_Bit));
     changed &= ~mask;
-    return result;
+    return WT_Result::Success;
 }
 
 WT_Result WT_Rendition::sync_members(WT_File& file, uint32_t bits) {
@@ -63,14 +64,15 @@ WT_Result WT_Rendition::sync_members(WT_File& file, uint32_t bits) {
         changed &= ~bit;
         bits &= ~(2 * bit - 1);
         const WT_Attribute* attribute = &member(bit);
-        if (members.attribute_url().attribute_id() == attribute->class_id()) {
-            const WT_Result result = members.attribute_url().sync(file);
-            attribute_url().clear();
-            WT_TRY(result);
-        }
+        const bool has_link = members.attribute_url().attribute_id() == attribute->class_id();
         if (markers && bit == Marker_Size_Bit) attribute = &members.marker_size();
         if (markers && bit == Marker_Symbol_Bit) attribute = &members.marker_symbol();
-        WT_TRY(attribute->sync(file));
+
+        WT_Result result = has_link ? members.attribute_url().sync(file) : WT_Result();
+        if (result == WT_Result::Success) result = attribute->sync(file);
+        if (result != WT_Result::Success) changed |= bit;
+        WT_TRY(result);
+        if (has_link) clear_attribute_url();
     }
     return WT_Result::Success;
 }

@@ -18,7 +18,8 @@ public:
 
     virtual ~WT_Rendition_Page_Group() = default;
 
-    // Writes the changed members in the order of their bits.
+    // Writes the changed members in the order of their bits. One that is refused doesn't keep the others back, and is
+    // given up: all opcodes wait for this, the end of the stream too.
     virtual WT_Result sync(WT_File& file);
 
     // After an assignment of the group, all its members count as changed.
@@ -69,9 +70,14 @@ public:
     virtual WT_Plot_Info& plot_info() { return m_plot_info; }
     // The links that have a number in the stream.
     virtual WT_URL_List& url_list() { return m_url_list; }
+    // When the link of an attribute is used up. That is no change to write.
+    void clear_attribute_url() {
+        attribute_url().clear();
+        changed &= ~Attribute_URL_Bit;
+    }
 
     // Writes the page group, then those changed members among `mask` that differ from the file's current ones.
-    // They count as unchanged afterwards, even after a failure.
+    // A member that is refused stays changed, as do those that would have followed.
     virtual WT_Result sync(WT_File& file, uint32_t mask);
 
     // The bits of the members that are not equal to those of `other`.
