@@ -122,6 +122,10 @@ public:
         }
     }
     static void assign(Plain& member, const Plain& attribute) { member = attribute; }
+
+protected:
+    // By its own `serialize`, and not because it is wanted.
+    bool is_written_directly(WT_XAML_File& file) const { return &member_like(*this, file.wanted_rendition()) != this; }
 };
 
 template <class Self, class Plain>

@@ -224,6 +224,37 @@ TEST_P(RoundTrip, AttributesThatAreWrittenDirectlyApplyToTheNextDrawable) {
     EXPECT_EQ(trace(page), (Trace{"Delineate", "Color #010203", "Polyline 1000,1000 4000,1000 4000,3000 1000,1000"}));
 }
 
+TEST_P(RoundTrip, AttributesThatAreWrittenDirectlyEndWhatTheyEndInAStream) {
+    const int16_t dashes[] = {30, 10};
+    const Page page = write([&](WT_File& file) {
+        EXPECT_OK(WT_XAML_Dash_Pattern(100, 2, dashes).serialize(file));
+        EXPECT_OK(line.serialize(file));
+        // Before it has a Path, too.
+        EXPECT_OK(WT_XAML_Dash_Pattern(102, 2, dashes).serialize(file));
+        for (int i = 0; i < 2; ++i) EXPECT_OK(WT_XAML_Line_Pattern(WT_Line_Pattern::Solid).serialize(file));
+        EXPECT_OK(WT_XAML_Delineate(true).serialize(file));
+        EXPECT_OK(line.serialize(file));
+        EXPECT_OK(WT_XAML_Fill(false).serialize(file));
+        EXPECT_OK(line.serialize(file));
+        // What is only wanted so far has not begun.
+        file.wanted_rendition().dash_pattern() = WT_Dash_Pattern(101, 2, dashes);
+        file.wanted_rendition().delineate() = true;
+        EXPECT_OK(WT_XAML_Line_Pattern(WT_Line_Pattern::Solid).serialize(file));
+        EXPECT_OK(WT_XAML_Fill(false).serialize(file));
+        EXPECT_OK(line.serialize(file));
+    });
+    const std::string open = describe(line), closed = open + " 1000,1000";
+    EXPECT_EQ(drawables(page), (Trace{open, closed, open, closed}));
+    Trace in_force;
+    read(page, [&](WT_Object& object, WT_File& file) {
+        if (object.class_id() != WT_Object::Polyline_ID) return;
+        const WT_Rendition& now = file.rendition();
+        in_force.push_back(std::to_string(now.dash_pattern().pattern_id()) +
+                           (now.delineate().value() ? " closed" : ""));
+    });
+    EXPECT_EQ(in_force, (Trace{"100", "-1 closed", "-1", "101 closed"}));
+}
+
 TEST_P(RoundTrip, AColourThatIsWrittenDirectlyReachesWhatHasNoneInItsMarkup) {
     const Page page = write([&](WT_File& file) {
         EXPECT_OK(WT_XAML_Macro_Definition(0, 1).serialize(file));

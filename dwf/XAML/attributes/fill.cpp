@@ -27,6 +27,13 @@ void write_hatch(Serializer& xml, const Hatch& hatch) {
 
 }  // namespace
 
+// Written directly, it ends the delineation in force, as in a stream.
+WT_Result WT_XAML_Fill::write(WT_XAML_File& file) const {
+    WT_Delineate& wanted = file.wanted_rendition().delineate();
+    if (is_written_directly(file) && wanted == file.in_force().delineate()) wanted.set(false);
+    return WT_Result::Success;
+}
+
 WT_Result WT_XAML_User_Fill_Pattern::write_content(WT_XAML_File& file) const {
     WT_TRY(Object::write_content(file));
     if (const Shared_Pattern& bitmap = fill_pattern()) {

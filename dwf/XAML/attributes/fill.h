@@ -6,6 +6,8 @@
 class WT_XAML_Fill : public xaml::Object<WT_XAML_Fill, WT_Fill> {
 public:
     using Object::Object;
+
+    WT_Result write(WT_XAML_File& file) const;
 };
 
 // A pattern without a scale comes back with one of 0.

@@ -41,11 +41,13 @@ void for_each_option(auto&& visit) {
 
 }  // namespace
 
-// For a reader this ends the dash pattern, so one that is still wanted has to be written again.
+// For a reader this ends the dash pattern in force, as in a stream. Written directly, it is meant to. Otherwise the
+// pattern is still wanted, and has to be written again.
 WT_Result WT_XAML_Line_Pattern::write(WT_XAML_File& file) const {
     WT_TRY(write_element(file));
-    file.rendition().dash_pattern() = WT_Dash_Pattern::null();
-    file.wanted_rendition().changed |= WT_Rendition::Dash_Pattern_Bit;
+    WT_Dash_Pattern& wanted = file.wanted_rendition().dash_pattern();
+    WT_Dash_Pattern& in_force = file.rendition().dash_pattern();
+    if (wanted == in_force) (is_written_directly(file) ? wanted : in_force) = WT_Dash_Pattern::null();
     return WT_Result::Success;
 }
 
