@@ -174,7 +174,6 @@ WT_Result WT_XAML_File::write_glyphs(const XamlGlyphs& glyphs) {
 // The element is open afterwards, even after a failure. REQUIRES: `prepare_markup` has succeeded.
 WT_Result WT_XAML_File::start_canvas(XamlCanvas& canvas) {
     canvas.get<attr::Name>() = take_name();
-    canvas.get<attr::NavigateUri>() = first_address(in_force().attribute_url());
     return canvas.serializeStartElement(m_writer->markup());
 }
 
@@ -182,6 +181,7 @@ WT_Result WT_XAML_File::start_canvas(XamlCanvas& canvas) {
 WT_Result WT_XAML_File::write_canvas(XamlCanvas&& canvas, const std::function<WT_Result()>& content) {
     WT_TRY(sync(WT_Rendition::Attribute_URL_Bit));
     WT_TRY(prepare_markup());
+    canvas.get<attr::NavigateUri>() = first_address(in_force().attribute_url());
     WT_Result result = start_canvas(canvas);
     if (result == WT_Result::Success) result = content();
     result.keep_first(flush_deferred_drawable());

@@ -117,6 +117,7 @@ public:
     }
 
     void enter_renditions(WT_XAML_File& file) const {
+        end_link(file);
         for (Plain* member : {&member_like(*this, file.rendition()), &member_like(*this, file.wanted_rendition())}) {
             if (member != this) Self::assign(*member, *this);
         }
@@ -126,6 +127,15 @@ public:
 protected:
     // By its own `serialize`, and not because it is wanted.
     bool is_written_directly(WT_XAML_File& file) const { return &member_like(*this, file.wanted_rendition()) != this; }
+
+private:
+    // The link of an attribute holds until the next of its class. One that is still wanted is for this one.
+    void end_link(WT_XAML_File& file) const {
+        for (WT_Rendition* rendition : {&file.wanted_rendition(), &file.rendition()}) {
+            if (std::as_const(*rendition).attribute_url().attribute_id() != this->class_id()) continue;
+            return rendition->clear_attribute_url();
+        }
+    }
 };
 
 template <class Self, class Plain>

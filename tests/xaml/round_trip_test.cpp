@@ -314,6 +314,51 @@ TEST_P(RoundTrip, NamesOfLayersAndNodesAreWrittenOnce) {
     EXPECT_TRUE(links[0].url_list()[0].address() == "http://example.org/north");
 }
 
+// The link of each named element of the markup.
+Trace links_of(const Page& page) {
+    Trace links;
+    const std::string_view name = " Name=", link = "NavigateUri=\"";
+    for (size_t at = 0; (at = page.xaml.find(name, at)) != std::string::npos; ++at) {
+        const std::string element = page.xaml.substr(at, page.xaml.find('>', at) - at);
+        const size_t start = element.find(link) + link.size();
+        links.push_back(element.find(link) == element.npos ? ""
+                                                           : element.substr(start, element.find('"', start) - start));
+    }
+    return links;
+}
+
+TEST_P(RoundTrip, TheLinkOfALayerEndsWithTheLayer) {
+    for (const bool directly : {false, true}) {
+        const Page page = write([&](WT_File& file) {
+            WT_Rendition& wanted = file.wanted_rendition();
+            const auto set = [&](const auto& attribute, auto& member) {
+                if (directly) {
+                    EXPECT_OK(attribute.serialize(file));
+                } else {
+                    member = attribute;
+                }
+            };
+            const auto markers = through<WT_XAML_Polymarker>(corner);
+            set(WT_XAML_URL(-1, "own", {}), wanted.url());
+            set(WT_XAML_Attribute_URL(WT_Layer(), 0, "layer", {}), wanted.attribute_url());
+            set(WT_XAML_Layer(file, 1, "linked"), wanted.layer());
+            for (const WT_Object* drawable : std::initializer_list<const WT_Object*>{&line, &markers, &line})
+                EXPECT_OK(drawable->serialize(file));
+
+            set(WT_XAML_Viewport(file, "v", 4, square.data()), wanted.viewport());
+            set(WT_XAML_Layer(file, 2, "plain"), wanted.layer());
+            EXPECT_OK(line.serialize(file));
+
+            set(WT_XAML_Attribute_URL(WT_Viewport(), 0, "viewport", {}), wanted.attribute_url());
+            set(WT_XAML_Viewport(file, "w", 3, corner.data()), wanted.viewport());
+            EXPECT_OK(line.serialize(file));
+            set(WT_XAML_Viewport(file, "x", 4, square.data()), wanted.viewport());
+            EXPECT_OK(line.serialize(file));
+        });
+        EXPECT_EQ(links_of(page), (Trace{"layer", "layer", "layer", "", "own", "viewport", "viewport", "", "own"}));
+    }
+}
+
 TEST_P(RoundTrip, ViewportsClipUntilTheNext) {
     WT_Matrix matrix;
     matrix(3, 0) = 2.5;

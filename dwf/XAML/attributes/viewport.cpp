@@ -6,6 +6,7 @@
 #include "dwf/XAML/drawables/shapes.h"
 #include "dwf/XAML/markup/elements.h"
 #include "dwf/XAML/markup/numbers.h"
+#include "dwf/XAML/rendition.h"
 
 using namespace xaml;
 
@@ -14,6 +15,9 @@ WT_Result WT_XAML_Viewport::write(WT_XAML_File& file) const {
     if (!clips()) return file.replace_group_canvas(nullptr);
     XamlCanvas canvas;
     add_contours(canvas.get<attr::Clip>(), *contour(), file);
+    // A link of its own, but not that of a layer, which the Canvas may outlast.
+    const WT_XAML_Attribute_URL& link = file.wanted().attribute_url();
+    if (link.attribute_id() == Viewport_ID) canvas.get<attr::NavigateUri>() = first_address(link);
     return file.replace_group_canvas(&canvas);
 }
 
