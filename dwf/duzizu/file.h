@@ -157,7 +157,8 @@ public:
     // A copy shows what its source shows, and leaves the source's attributes in the wanted rendition. An object that
     // the target version cannot show is a `Usage_Error`.
 
-    // As `read_next_object`, and writes the object into `other` too; not the header, the end or a moniker.
+    // As `read_next_object`, and writes the object into `other` too; not the header, the end or a moniker. Unless it is
+    // processed as well, the fill is never in force, and polygons are read and copied as lines.
     WT_Result read_next_object_into(WT_File& other);
     WT_Result read_and_dispatch_next_into(WT_File& other);
     // Writes all objects of the file that `source` names into this one.
