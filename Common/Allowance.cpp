@@ -4,12 +4,13 @@
 #include <utility>
 
 #include "Common/limits.h"
+#include "dwfcore/Override.h"
 #include "dwfcore/limits.h"
 #include "platform/text/unicode.h"
 
 namespace dwffilter {
 
-int Allowance::check(const Vector* vector) const {
+int Allowance::check(const Vector* vector) {
     const bool inTime =
         m_effort <= limits::kPageEffort.of(m_fileBytes) && m_markupBytes <= limits::kMarkupBytes.of(m_fileBytes);
     return inTime && hasRoom(vector, 0) ? FLT_SUCCESS : DWFCore::refused(FLT_NO_MEMORY);
@@ -33,9 +34,10 @@ bool Allowance::admitPart(uint64_t bytes) {
     return true;
 }
 
-// Only the decoder learns the size of an image, so there has to be room for a large one. The reader of a fixed page may
-// hold a good deal at this time.
+// Only the decoder learns the size of an image, so there has to be room for a large one.
 bool Allowance::mayDecodeImage(const Vector* vector) {
+    // The reader of a fixed page may hold a good deal at this time, and gives it back before the drawing is done.
+    const DWFCore::Override current(m_packageMemory, m_packageMemory);
     settle(vector);
     return m_pixels < limits::kPagePixels.of(m_fileBytes) && hasRoom(vector, 3 * limits::kPagePixels.base);
 }
@@ -81,8 +83,11 @@ uint64_t Allowance::memoryUse(const Vector* vector) const {
     return Vectiq_GetMemoryUse(vector) + buffers + m_streamMemory + m_packageMemory;
 }
 
-bool Allowance::hasRoom(const Vector* vector, uint64_t bytes) const {
-    return memoryUse(vector) + bytes <= limits::kPageMemory.of(m_fileBytes);
+bool Allowance::hasRoom(const Vector* vector, uint64_t bytes) {
+    const uint64_t room = limits::kPageMemory.of(m_fileBytes);
+    if (memoryUse(vector) + bytes <= room) return true;
+    settle(vector);  // the package's readers may have let go of something since
+    return memoryUse(vector) + bytes <= room;
 }
 
 }  // namespace dwffilter

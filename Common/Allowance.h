@@ -19,7 +19,7 @@ public:
     uint64_t fileBytes() const { return m_fileBytes; }
 
     // FLT_NO_MEMORY once the objects have taken too much memory or effort. Such a page is refused as a whole.
-    int check(const Vector* vector) const;
+    int check(const Vector* vector);
     // For what takes more time than memory; a character is 1.
     void spendEffort(uint64_t effort) { m_effort += effort; }
     // As check(), before a list of points is copied.
@@ -55,7 +55,7 @@ public:
 
 private:
     uint64_t memoryUse(const Vector* vector) const;
-    bool hasRoom(const Vector* vector, uint64_t bytes) const;
+    bool hasRoom(const Vector* vector, uint64_t bytes);
 
     uint64_t m_fileBytes = 0;
     uint64_t m_effort = 0;

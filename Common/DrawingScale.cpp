@@ -88,7 +88,7 @@ void ScaleRecord(ObjectRecord& record, const Placement& placement) {
 
 struct ScalePass {
     Placement placement;
-    const Allowance& allowance;
+    Allowance& allowance;
 };
 
 int ScaleObject(Vector* vector, ObjectHandle object, void* user) {

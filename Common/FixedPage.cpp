@@ -58,11 +58,16 @@ public:
     Access(DWFResourceContainer& container, Allowance& allowance) : m_container(container), m_allowance(allowance) {}
 
     WT_Result getPartInputStream(const DWFString& uri, Stream& stream) override try {
-        // The search is paid for too, whatever it finds.
-        if (!m_allowance.admitPart(0)) return WT_Result::Out_Of_Memory;
+        // All parts of a section lie in one folder. The search is paid for too, whatever it finds.
+        const auto all = m_container.getResourcesByHREF();
+        const std::u16string_view first = all->valid() ? all->key().view() : u"";
+        const std::u16string_view folder = first.substr(0, first.rfind(u'/') + 1);
+        if (!m_allowance.admitPart(sizeof(char16_t) * folder.size())) return WT_Result::Out_Of_Memory;
         const bool dotted = uri.startsWith(u"./");
         if (!dotted && uri.findFirst(u'/') >= 0) return WT_Result::Unsupported_Data;
-        DWFResource* const resource = Find(uri.view().substr(dotted ? 2 : 0));
+        const std::u16string_view name = uri.view().substr(dotted ? 2 : 0);
+        DWFResource* resource = m_container.findResourceByHREF(name);
+        if (!resource) resource = m_container.findResourceByHREF(DWFString(folder) + name);
         if (!resource) return WT_Result::Named_View_Not_Found;
         const auto part = PartBehind(*resource);
         if (!part) return WT_Result::Internal_Error;
@@ -74,15 +79,6 @@ public:
     }
 
 private:
-    // All parts of a section lie in one folder.
-    DWFResource* Find(const DWFString& name) const {
-        if (DWFResource* const resource = m_container.findResourceByHREF(name)) return resource;
-        const auto all = m_container.getResourcesByHREF();
-        if (!all->valid()) return nullptr;
-        const std::u16string_view first = all->key();
-        return m_container.findResourceByHREF(first.substr(0, first.rfind(u'/') + 1) + name);
-    }
-
     DWFResourceContainer& m_container;
     Allowance& m_allowance;
 };

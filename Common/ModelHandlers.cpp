@@ -18,7 +18,7 @@ bool IsFinite(const Point3& p) { return std::isfinite(p.x) && std::isfinite(p.y)
 bool EndsShell(const Point3& p) { return p.x < kShellCorner && p.y < kShellCorner && p.z < kShellCorner; }
 
 // The toolkit may take only the memory that the vector leaves over.
-TK_Status ShareMemory(BStreamFileToolkit& toolkit, const LoadContext& context) {
+TK_Status ShareMemory(BStreamFileToolkit& toolkit, LoadContext& context) {
     if (context.allowance.check(context.vector) != FLT_SUCCESS) return toolkit.OutOfMemory();
     toolkit.options.memory_limit = context.allowance.memoryLeft(context.vector);
     return toolkit.Spend(0);

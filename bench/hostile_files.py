@@ -171,7 +171,8 @@ def dwfx(relationships=b"", descriptor=b"", sheets=1, **others):
     return bytes(data)
 
 
-def fixed_page(markup=b"", side=b"", outer=b"", named=1, hrefs=(b"/p?dwfresource_1",), filler=0, **parts):
+def fixed_page(markup=b"", side=b"", outer=b"", named=1, hrefs=(b"/p?dwfresource_1",), filler=0, resources=b"",
+               **parts):
     """A page with a line on it, which `named` resources draw. `filler` bytes that do not shrink earn it more."""
     page = (b"<GraphicResource role='2d streaming graphics' href='%s'><Relationships><Relationship objectId='x' type="
             b"'http://schemas.rovuzoda.com/dwfx/2007/relationships/graphics2dextensionresource'/>"
@@ -179,7 +180,7 @@ def fixed_page(markup=b"", side=b"", outer=b"", named=1, hrefs=(b"/p?dwfresource
     others = [b"<Resource role='2d graphics extension' objectId='x' href='/x'/>" if side else b"",
               [b"<Resource role='font' href='/%s'/>" % name.encode() for name in parts]]
     pages = (page % (href.replace(b"#", b"%d" % n)) for n, href in zip(range(named), itertools.cycle(hrefs)))
-    return dwfx(descriptor=[b"<Resources>", pages, others, b"</Resources>"],
+    return dwfx(descriptor=[b"<Resources>", pages, others, resources, b"</Resources>"],
                 p=[b"<FixedPage ", outer, b">", canvas(1, [PATH % b"M0,0L9,9", markup]), b"</FixedPage>"],
                 x=[b"<W2X VersionMajor='7' VersionMinor='0' NamePrefix='N'>", side, b"</W2X>"],
                 filler=random.randbytes(filler), **parts)
@@ -328,6 +329,12 @@ FILES = {
     "page: an image of 200 MB, named 10,000 times":
         lambda: fixed_page(side=times(10**4, IMAGE), a=times(200 * MB, b"i")),
     "page: a blank PNG of 8192 x 8192, 10,000 times": lambda: fixed_page(side=times(10**4, IMAGE), a=blank_png(8192)),
+    "page: 20,000 images in a folder named in 8 MB":
+        lambda: fixed_page(side=times(20_000, IMAGE),
+                           resources=[b"<Resource role='font' href='", times(8 * MB, b"!"), b"/b'/>"]),
+    "page: a blank PNG of 8192 x 8192, and figures":
+        lambda: fixed_page([b"<Path Name='N1' Stroke='#000000' Data='M0,0", times(1_700_000, b"h1z"), b"'/>"],
+                           IMAGE.replace(b"/>", b" refName='N1'/>"), a=blank_png(8192)),
     "page: 500,000 triangles that cover it":
         lambda: fixed_page(times(500_000, b"<Path Fill='#000000' Data='M0,0h9999v9999z'/>")),
     "stream: 900 MB of opcodes in a package": lambda: package(opcodes=times(900 * MB, b"F")),
