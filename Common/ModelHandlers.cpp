@@ -122,7 +122,7 @@ private:
     W3dDrawState& m_state;
 };
 
-// The toolkit's own handler would queue the file, and fail when the queue is full.
+// The toolkit's own handler would queue the file, and fail once the queue takes too much.
 class UnfollowedReference : public TK_External_Reference {
 public:
     TK_Status Execute(BStreamFileToolkit&) override { return TK_Ok; }
