@@ -22,10 +22,10 @@ WT_Result sync_page_group(WT_Rendition_Page_Group& page, WT_File& file) {
 WT_Result WT_XAML_Rendition::sync(WT_File& file, uint32_t mask) {
     if (mask == 0) return WT_Result::Success;
     if (page_group().changed != 0) WT_TRY(sync_page_group(page_group(), file));
-    WT_TRY(sync_members(file, Viewport_Bit));
-    WT_TRY(sync_members(file, mask & written_bits));
+    WT_Result result = sync_members(file, Viewport_Bit);
+    result.keep_first(sync_members(file, mask & written_bits));
     changed &= ~(mask | Viewport_Bit);
-    return WT_Result::Success;
+    return result;
 }
 
 void WT_XAML_Rendition::take_attributes(const WT_XAML_Rendition& other) {

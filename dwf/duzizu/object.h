@@ -9,7 +9,6 @@
 #include <cstdint>
 #include <span>
 #include <tuple>
-#include <utility>
 
 #include "dwf/duzizu/geometry.h"
 #include "dwf/duzizu/opcode.h"
@@ -179,11 +178,9 @@ public:
     WT_Result sync(WT_File& file) const override {
         Self& current = w2d::current<Self>(file);
         if (self().equals(current)) return WT_Result::Success;
-        const Self before = std::exchange(current, self());
-        const WT_Result result = this->serialize(file);
-        // What was refused is not in the stream.
-        if (result != WT_Result::Success) current = before;
-        return result;
+        // First, so that one that is refused costs a caller who sets it for each drawable only the first.
+        current = self();
+        return this->serialize(file);
     }
 
     static WT_Result default_callback(Self& attribute, WT_File& file) {

@@ -50,14 +50,15 @@ uint32_t WT_Rendition::differences(const WT_Rendition& other) const {
 
 WT_Result WT_Rendition::sync(WT_File& file, uint32_t mask) {
     if (m_page_group.changed != 0) WT_TRY(page_group().sync(file));
-    WT_TRY(sync_members(file, mask & All_Bits & ~Projection_Bit));
+    const WT_Result result = sync_members(file, mask & All_Bits & ~Projection_Bit);
     changed &= ~mask;
-    return WT_Result::Success;
+    return result;
 }
 
 WT_Result WT_Rendition::sync_members(WT_File& file, uint32_t bits) {
     const WT_Rendition& members = *this;
     const bool markers = file.options.target_version < w2d::first_macro_version;
+    WT_Result result;
     // Each bit is looked at in its own turn: an earlier member may write a later one ahead of itself, or undo it.
     while (const uint32_t pending = changed & bits) {
         const uint32_t bit = pending & -pending;
@@ -68,13 +69,11 @@ WT_Result WT_Rendition::sync_members(WT_File& file, uint32_t bits) {
         if (markers && bit == Marker_Size_Bit) attribute = &members.marker_size();
         if (markers && bit == Marker_Symbol_Bit) attribute = &members.marker_symbol();
 
-        WT_Result result = has_link ? members.attribute_url().sync(file) : WT_Result();
-        if (result == WT_Result::Success) result = attribute->sync(file);
-        if (result != WT_Result::Success) changed |= bit;
-        WT_TRY(result);
+        if (has_link) result.keep_first(members.attribute_url().sync(file));
+        result.keep_first(attribute->sync(file));
         if (has_link) clear_attribute_url();
     }
-    return WT_Result::Success;
+    return result;
 }
 
 // Of two that share the bit, the macro's.

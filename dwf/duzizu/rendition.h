@@ -77,7 +77,8 @@ public:
     }
 
     // Writes the page group, then those changed members among `mask` that differ from the file's current ones.
-    // A member that is refused stays changed, as do those that would have followed.
+    // They count as unchanged afterwards. One that is refused doesn't keep the others back, and is given up until it is
+    // changed again, so it costs a caller who goes on only one drawable.
     virtual WT_Result sync(WT_File& file, uint32_t mask);
 
     // The bits of the members that are not equal to those of `other`.

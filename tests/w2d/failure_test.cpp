@@ -74,32 +74,27 @@ TEST(Failure, NumbersWithoutAFormAreRefusedBeforeTheFirstByte) {
     EXPECT_EQ(writer.body(), "");
 }
 
-TEST(Failure, ARefusedAttributeStaysWantedWithAllOthersUntilItIsMended) {
+TEST(Failure, ARefusedAttributeCostsOneDrawableAndNoOtherAttribute) {
     Writer writer(ASCII);
+    writer.options.allow_drawable_merging = false;
     WT_Rendition& wanted = writer.wanted_rendition();
     const WT_Polyline line(2, path, false);
-    const auto refuse_twice = [&] {
-        for (int i = 0; i < 2; ++i) EXPECT_EQ(line.serialize(writer), WT_Result::Usage_Error);
-    };
     wanted.line_style().pattern_scale().set(NAN);
     wanted.layer() = WT_Layer(writer, 3, "Walls");
     wanted.viewport() = WT_Viewport(writer, "v", 3, path);
-    refuse_twice();
-    EXPECT_EQ(writer.body(), "");
-    wanted.line_style().pattern_scale().set(2);
-
-    // Nor is a colour in force whose map has no text form.
+    // It has no text form.
     const std::vector<WT_Color_RGBA> gray(70'000);
-    const WT_Color_Map map(gray.size(), gray.data(), writer);
-    wanted.color_map() = map;
-    wanted.color().set(69'999, map);
-    refuse_twice();
-    wanted.color() = WT_Color(1, 2, 3);
-    wanted.color_map() = WT_Color_Map(601);
+    wanted.color_map() = WT_Color_Map(gray.size(), gray.data(), writer);
+    for (int i = 0; i < 3; ++i) {
+        wanted.color().set(69'999, std::as_const(wanted).color_map());
+        EXPECT_EQ(line.serialize(writer), i == 0 ? WT_Result::Usage_Error : WT_Result::Success);
+    }
+    wanted.line_style().pattern_scale().set(2);
     EXPECT_EQ(line.serialize(writer), WT_Result::Success);
 
     const Reader reader(writer.finish());
-    EXPECT_EQ(reader.all<WT_Layer>().size(), 1u);
+    EXPECT_EQ(reader.all<WT_Polyline>().size(), 3u);
+    EXPECT_EQ(reader.first<WT_Layer>().layer_number(), 3);
     EXPECT_EQ(reader.all<WT_Viewport>().size(), 1u);
     EXPECT_EQ(reader.first<WT_Line_Style>().pattern_scale().value(), 2);
 }

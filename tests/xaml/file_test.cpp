@@ -151,15 +151,16 @@ TEST(PageFile, AttributesWithoutAFormDoNotCostTheNextDrawable) {
     EXPECT_EQ(trace(page), Trace{describe(line)});
 }
 
-TEST(PageFile, ARefusedAttributeStaysWantedWithAllOthersUntilItIsMended) {
+TEST(PageFile, ARefusedAttributeCostsOneDrawableAndNoOtherAttribute) {
     const Page page = write([](WT_File& file) {
         file.wanted_rendition().pen_pattern() = WT_Pen_Pattern(113);
         file.wanted_rendition().object_node() = WT_Object_Node(file, 4, u"node");
-        for (int i = 0; i < 2; ++i) EXPECT_EQ(line.serialize(file), WT_Result::Internal_Error);
+        EXPECT_EQ(line.serialize(file), WT_Result::Internal_Error);
+        EXPECT_OK(line.serialize(file));
         file.wanted_rendition().pen_pattern() = WT_Pen_Pattern(3);
         EXPECT_OK(line.serialize(file));
     });
-    EXPECT_EQ(trace(page), (Trace{"Pen_Pattern", "Object_Node", describe(line)}));
+    EXPECT_EQ(trace(page), (Trace{"Object_Node", describe(line), "Pen_Pattern", describe(line)}));
 }
 
 TEST(PageFile, IsClosedByItsDestructor) {

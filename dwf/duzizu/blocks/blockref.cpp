@@ -238,13 +238,6 @@ WT_Result WT_BlockRef::write_opcode(WT_File& file, bool with_offset) const {
     return write_ascii(file, new_line, "(BlockRef '", *keyword, "' ", fields, ')');
 }
 
-WT_Result WT_BlockRef::sync(WT_File& file) const {
-    WT_BlockRef& last = current<WT_BlockRef>(file);
-    if (equals(last)) return WT_Result::Success;
-    last = *this;
-    return serialize(file);
-}
-
 WT_Result WT_BlockRef::serialize_fields(WT_File& file, bool with_offset, bool in_place) const {
     if (targets_package(file)) return WT_Result::Usage_Error;
     WT_TRY(file.flush_deferred_drawable());

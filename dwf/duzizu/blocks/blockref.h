@@ -107,8 +107,6 @@ public:
     // With both flags off a new block begins: the one before gets its size, and this one is listed in the directory.
     WT_Result serialize_fields(WT_File& file, bool with_offset, bool in_place) const;
     WT_Result serialize(WT_File& file) const override { return serialize_fields(file, false, false); }
-    // One that is refused is given up, because all opcodes wait for this, the end of the stream too.
-    WT_Result sync(WT_File& file) const override;
 
 protected:
     WT_Result read(const WT_Opcode& opcode, WT_File& file) override { return read_fields(opcode, file, false); }
