@@ -521,9 +521,15 @@ TEST_P(RoundTrip, DashesThatAreSetBeforeAMacroDrawReachTheNextLine) {
         file.wanted_rendition().dash_pattern() = pattern;
         EXPECT_OK(through<WT_XAML_Macro_Draw>(corner).serialize(file));
         EXPECT_OK(line.serialize(file));
+        // Another line pattern ends them for a reader, who doesn't hear of the macro's own.
+        file.wanted_rendition().line_pattern() = WT_Line_Pattern(2);
+        file.wanted_rendition().dash_pattern() = WT_Dash_Pattern(101, 2, dashes);
+        EXPECT_OK(through<WT_XAML_Macro_Draw>(corner).serialize(file));
+        file.wanted_rendition().dash_pattern() = pattern;
+        EXPECT_OK(line.serialize(file));
     });
-    EXPECT_EQ(count(page.xaml, R"(StrokeDashArray="30 10")"), 4u);
-    EXPECT_TRUE(all_of<WT_Dash_Pattern>(page) == std::vector{pattern});
+    EXPECT_EQ(count(page.xaml, R"(StrokeDashArray="30 10")"), 8u);
+    EXPECT_TRUE(all_of<WT_Dash_Pattern>(page) == (std::vector{pattern, pattern}));
 }
 
 TEST_P(RoundTrip, EveryAreaIsPaintedWithEachFamilyOfItsHatch) {

@@ -41,13 +41,17 @@ void for_each_option(auto&& visit) {
 
 }  // namespace
 
-// For a reader this ends the dash pattern in force, as in a stream. Written directly, it is meant to. Otherwise the
-// pattern is still wanted, and has to be written again.
+// For a reader this ends the dash pattern in force, as in a stream. Written directly, it is meant to, also where the
+// pattern still waits for its Path. Otherwise the pattern is still wanted, and has to be written again.
 WT_Result WT_XAML_Line_Pattern::write(WT_XAML_File& file) const {
     WT_TRY(write_element(file));
-    WT_Dash_Pattern& wanted = file.wanted_rendition().dash_pattern();
-    WT_Dash_Pattern& in_force = file.rendition().dash_pattern();
-    if (wanted == in_force) (is_written_directly(file) ? wanted : in_force) = WT_Dash_Pattern::null();
+    const WT_Dash_Pattern wanted = file.wanted().dash_pattern(), in_force = file.in_force().dash_pattern();
+    if (is_written_directly(file) && in_force.pattern_id() != -1) {
+        WT_TRY(WT_XAML_Dash_Pattern().serialize(file));
+        if (wanted == in_force) return WT_Result::Success;
+    }
+    file.rendition().dash_pattern() = WT_Dash_Pattern::null();
+    file.wanted_rendition().dash_pattern() = wanted;
     return WT_Result::Success;
 }
 
