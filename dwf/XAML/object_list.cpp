@@ -28,8 +28,13 @@ void Object_List::insert(std::unique_ptr<WT_Object> object) {
     if (id == WT_Object::DWF_Header_ID && !m_header) {
         m_header = std::move(object);
     } else {
-        const bool early = kind == WT_Object::Attribute || (id == WT_Object::Overpost_ID && !m_has_drawables);
-        Chain& chain = m_chains[!early];
+        const bool early_overpost = id == WT_Object::Overpost_ID && !m_has_drawables;
+        Chain& chain = m_chains[kind != WT_Object::Attribute && !early_overpost];
+        if (early_overpost) {
+            // It may draw the macros before it.
+            std::ranges::move(m_chains[1].ready, std::back_inserter(chain.ready));
+            m_chains[1].ready.clear();
+        }
         (added->materialized ? chain.ready : chain.waiting).push_back(std::move(object));
     }
     ++m_count;

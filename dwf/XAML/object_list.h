@@ -12,7 +12,8 @@ namespace xaml {
 //
 // An object that the side file announces and the page has still to complete is not `materialized`: it waits.
 // Attributes leave before the other objects, and among each of the two, complete ones overtake those that wait. An
-// overpost that no drawable precedes keeps its place among the attributes, for those behind it are not its own.
+// overpost that no drawable precedes keeps its place among the attributes, for those behind it are not its own, and
+// takes the definitions before it along.
 class Object_List {
 public:
     // Null is ignored. REQUIRES: nothing has been removed since the list was last empty.

@@ -99,11 +99,12 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "<View Area='1,2,3'/><Named_View Area='1 2 3 4'/><Contour_Set Contours='1'/><Macro_Draw Points='1,2'/>"
          "<User_Fill_Pattern Id='1' Rows='1' Columns='8' Data_Size='1000' Data='AAAAAAA='/><Code_Page Type='1'/>",
          {}},
-        {"an overpost between attributes of one name",
+        {"an overpost between attributes of one name, and behind the macro that it draws",
          "<Path Name='N1' Stroke='#FF0000' Data='M0,10000h5'/>",
-         "<RenditionSync refName='N1'><Line_Weight Weight='1'/></RenditionSync><Overpost Mode='0' Render='1' "
-         "Extent='1'/><RenditionSync refName='N1'><Line_Weight Weight='2'/></RenditionSync>",
-         {"Line_Weight 1", "Overpost", "Line_Weight 2", "Color #FF0000", "Polyline 0,0 5,0"}},
+         "<RenditionSync refName='N1'><Line_Weight Weight='1'/></RenditionSync><Macro_Definition Index='1' Scale='1'/>"
+         "<Overpost Mode='0' Render='1' Extent='1'/><RenditionSync refName='N1'><Line_Weight Weight='2'/>"
+         "</RenditionSync>",
+         {"Line_Weight 1", "Macro_Definition", "Overpost", "Line_Weight 2", "Color #FF0000", "Polyline 0,0 5,0"}},
         {"children of another class",
          "",
          "<URL Count='1'><Color_Map Count='1' Color='#000000'/></URL><Item Index='0' Address='a'/><Pattern X='1'/>",
