@@ -497,6 +497,7 @@ TEST_P(RoundTrip, OverpostsKeepTheirPlaceAndAttributes) {
         file.wanted_rendition().layer() = WT_Layer(file, 2);
         EXPECT_OK(area.serialize(file));
         overpost(file, 2, 2);
+        file.wanted_rendition().visibility() = true;
         overpost(file, 3, 1);
     });
     Trace objects;
@@ -508,7 +509,7 @@ TEST_P(RoundTrip, OverpostsKeepTheirPlaceAndAttributes) {
                               (now.visibility().visible() ? "" : " hidden"));
     });
     EXPECT_EQ(objects, (Trace{"PolylineColor #FFFFFF 0", "OverpostColor #010000 1", "Polygon Color #020000 2 hidden",
-                              "OverpostColor #020000 2 hidden", "OverpostColor #030000 1 hidden"}));
+                              "OverpostColor #020000 2 hidden", "OverpostColor #030000 1"}));
 }
 
 TEST_P(RoundTrip, DashesThatAreSetBeforeAMacroDrawReachTheNextLine) {

@@ -1,5 +1,6 @@
 #include "dwf/XAML/attributes/state.h"
 
+#include "dwf/XAML/rendition.h"
 #include "dwf/duzizu/keywords.h"
 
 using namespace xaml;
@@ -11,6 +12,13 @@ constexpr w2d::Keyword merge_modes[] = {{WT_Merge_Control::Opaque, "Opaque"},
                                         {WT_Merge_Control::Transparent, "Transparent"}};
 
 }  // namespace
+
+void WT_XAML_Visibility::queue(bool visible, WT_XAML_File& file) {
+    if (file.latest<WT_Visibility>(file.in_force().visibility()).visible() == visible) return;
+    auto visibility = std::make_unique<WT_XAML_Visibility>(visible);
+    visibility->materialized = true;
+    file.object_list().insert(std::move(visibility));
+}
 
 WT_Counted_String WT_XAML_Merge_Control::word(const WT_Merge_Control& control) {
     return w2d::word_for(merge_modes, control.value()).value_or("");

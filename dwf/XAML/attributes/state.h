@@ -8,6 +8,9 @@
 class WT_XAML_Visibility : public xaml::Object<WT_XAML_Visibility, WT_Visibility> {
 public:
     using Object::Object;
+
+    // While reading: queues the visibility of the object that follows, if it is another than that before.
+    static void queue(bool visible, WT_XAML_File& file);
 };
 
 class WT_XAML_Code_Page : public xaml::Object<WT_XAML_Code_Page, WT_Code_Page> {

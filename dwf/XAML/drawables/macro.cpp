@@ -191,13 +191,15 @@ WT_Result WT_XAML_Overpost::write_content(WT_XAML_File& file) const {
     write_value(file.w2x(), "Mode", accept_mode());
     write_value(file.w2x(), "Render", render_entities());
     write_value(file.w2x(), "Extent", add_extents());
+    write_value(file.w2x(), "Visible", file.in_force().visibility().visible());
     return WT_Result::Success;
 }
 
-WT_Result WT_XAML_Overpost::parseAttributeList(const Attribute_Map& map, WT_XAML_File&) {
+WT_Result WT_XAML_Overpost::parseAttributeList(const Attribute_Map& map, WT_XAML_File& file) {
     if (!has_all(map, {"Mode", "Render", "Extent"})) return WT_Result::Corrupt_Data;
     WT_Overpost::operator=(
         {value_of<int32_t>(map, "Mode"), value_of<bool>(map, "Render"), value_of<bool>(map, "Extent")});
+    if (map.find("Visible")) WT_XAML_Visibility::queue(value_of<bool>(map, "Visible"), file);
     return WT_Result::Success;
 }
 

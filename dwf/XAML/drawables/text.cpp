@@ -88,11 +88,7 @@ WT_Result WT_XAML_Text::parseAttributeList(const Attribute_Map& map, WT_XAML_Fil
     WT_TRY(read_positions(map, "Underscore", underscore()));
 
     if (const auto invisible = map.find("UnicodeString")) {
-        if (file.latest<WT_Visibility>(file.in_force().visibility()).visible()) {
-            auto off = std::make_unique<WT_XAML_Visibility>(false);
-            off->materialized = true;
-            file.object_list().insert(std::move(off));
-        }
+        WT_XAML_Visibility::queue(false, file);
         read_value(*invisible, string());
         materialized = true;
     }
