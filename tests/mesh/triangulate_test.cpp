@@ -6,6 +6,7 @@
 
 #include <map>
 #include <random>
+#include <set>
 
 #include "tests/mesh/shapes.h"
 
@@ -133,6 +134,29 @@ Face with_slits(Face face, std::mt19937& random) {
     return face;
 }
 
+// With a further corner on one side of each slit.
+Face with_lopsided_slits(Face face) {
+    const std::vector<int32_t> loop = std::exchange(face.indices[0], {});
+    std::set<std::pair<int32_t, int32_t>> passed;
+    for (size_t i = 0; i < loop.size(); ++i) {
+        const int32_t from = loop[i], to = loop[(i + 1) % loop.size()];
+        face.indices[0].push_back(from);
+        passed.emplace(from, to);
+        if (!passed.contains({to, from})) continue;
+        const Vector3 middle = (face.at(from) + face.at(to)) / 2;
+        face.indices[0].push_back(face.shape.add_point(middle.x, middle.y, middle.z));
+    }
+    return face;
+}
+
+void expect_covered(Face face) {
+    EXPECT_TRUE(face.cut());
+    double covered = 0;
+    for (const Triangle& triangle : face.triangles) covered += length(face.area_vector(triangle));
+    const double area = length(face.area_vector(face.indices[0]));
+    EXPECT_NEAR(covered, area, 1e-5 * area);
+}
+
 TEST(Triangulate, TilesFacesWithSlitsToTheirHoles) {
     const std::pair<Vector3, Vector3> planes[] = {
         {{1, 0, 0}, {0, 1, 0}}, {{0, 1, 0}, {1, 0, 0}}, {{2, 1, 2}, {1, 2, -2}}, {{-1, 3, 0}, {1, 1, -4}}};
@@ -144,6 +168,7 @@ TEST(Triangulate, TilesFacesWithSlitsToTheirHoles) {
         const Face face = with_slits(Face(outlines, u, v), random);
         SCOPED_TRACE(testing::PrintToString(std::pair(face.shape.points, face.indices)));
         expect_tiling(face);
+        expect_covered(with_lopsided_slits(face));
     }
 }
 
@@ -152,6 +177,7 @@ TEST(Triangulate, CoversFacesWhoseLoopsTouchOrRepeatCorners) {
         {{{{0, 0}, {2, 0}, {2, 0}, {2, 2}, {0, 2}, {0, 0}}}, 4},
         {{square(0, 0, 4), square(1, 1, 1), square(2, 2, 1)}, 14},
         {{square(0, 0, 4), {{0, 0}, {2, 1}, {1, 2}}}, 14.5},
+        {{square(0, 0, 4), {{0, 0}, {0, 4}, {1, 4}, {1, 0}}}, 12},
         // A hole that is joined to the outline by a slit.
         {{{{0, 0}, {3, 0}, {3, 3}, {0, 3}, {0, 0}, {1, 1}, {1, 2}, {2, 2}, {2, 1}, {1, 1}}}, 8},
     };

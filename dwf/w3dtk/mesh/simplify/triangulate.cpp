@@ -1,8 +1,9 @@
 #include "dwf/w3dtk/mesh/simplify/triangulate.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 #include <list>
-#include <map>
 #include <numeric>
 #include <optional>
 #include <tuple>
@@ -72,12 +73,20 @@ void append_projected(std::span<const float> points, Loop loop, size_t dropped_a
     }
 }
 
+// How far a corner on an edge may lie beside it, since points are floats.
+double rounding(const std::vector<Corner>& corners) {
+    double greatest = 0;
+    for (const Corner& corner : corners) greatest = std::max({greatest, std::abs(corner.u), std::abs(corner.v)});
+    return 2 * std::numeric_limits<float>::epsilon() * greatest;
+}
+
 class Sweep {
 public:
     Sweep(std::vector<Corner> corners, bool clockwise, std::vector<Triangle>& triangles)
         : m_corners(std::move(corners)), m_borders(m_corners.size()), m_clockwise(clockwise), m_triangles(triangles) {}
 
-    bool run() {
+    // Corners of a slit may lie beside it by the tolerance.
+    bool run(double tolerance) {
         std::vector<size_t> order(m_corners.size());
         std::iota(order.begin(), order.end(), 0);
         // Where loops touch, regions end before others begin, and the outline begins before its holes and ends after.
@@ -88,7 +97,7 @@ public:
         std::ranges::sort(order, {}, rank);
         const auto coincide = [&](size_t a, size_t b) { return same_place(m_corners[a], m_corners[b]); };
         if (std::ranges::adjacent_find(order, coincide) != order.end()) {
-            close_slits(order);
+            close_slits(order, tolerance);
             std::ranges::sort(order, {}, rank);
         }
         for (const size_t corner : order) {
@@ -125,25 +134,55 @@ private:
         Side side;
     };
 
-    // A slit joins a hole to the outline by an edge there and one back, between which the sweep cannot tell left from
-    // right. Without the two, the hole is a loop of its own.
-    void close_slits(std::vector<size_t>& order) {
-        std::multimap<std::array<double, 4>, size_t> edges;  // By where they begin and end.
+    // A slit joins a hole to the outline by edges there and back, between which the sweep cannot tell left from right.
+    // Without them, the hole is a loop of its own. One way may have corners that the other lacks.
+    void close_slits(std::vector<size_t>& order, double tolerance) {
+        // Along a loop, the edge back arrives at the next corner in the place that the edge there has left.
+        std::ranges::sort(order, {}, [&](size_t at) { return std::tuple(m_corners[at].v, m_corners[at].u, at); });
+        std::vector<size_t> next_here(m_corners.size()), previous_here(m_corners.size());
+        const auto link_here = [&](size_t corner, size_t next) {
+            next_here[corner] = next;
+            previous_here[next] = corner;
+        };
+        for (size_t i = 0, first = 0; i < order.size(); ++i) {
+            if (!same_place(m_corners[order[first]], m_corners[order[i]])) first = i;
+            if (i > first) link_here(order[i - 1], order[i]);
+            link_here(order[i], order[first]);
+        }
+
         std::vector<bool> closed(m_corners.size());
-        for (size_t edge = 0; edge < m_corners.size(); ++edge) {
-            const Corner &from = m_corners[edge], &to = m_corners[from.next];
-            const auto found = edges.find({to.u, to.v, from.u, from.v});
-            if (found == edges.end()) {
-                edges.insert({{from.u, from.v, to.u, to.v}, edge});
-                continue;
+        const auto drop = [&](size_t corner) {
+            link_here(previous_here[corner], next_here[corner]);
+            closed[corner] = true;
+        };
+        std::vector<size_t> waiting = order;
+        const auto close = [&](size_t leaving, size_t arriving) {
+            const size_t ahead = m_corners[leaving].next, behind = m_corners[arriving].previous;
+            if (!run_together(m_corners[leaving], m_corners[ahead], m_corners[behind], tolerance)) return false;
+            link(m_corners[leaving].previous, arriving);
+            link(behind, ahead);
+            drop(leaving);
+            if (same_place(m_corners[behind], m_corners[ahead])) {
+                link(m_corners[behind].previous, ahead);
+                drop(behind);
             }
-            const size_t back = found->second;
-            edges.erase(found);
-            link(m_corners[edge].previous, m_corners[back].next);
-            link(m_corners[back].previous, m_corners[edge].next);
-            closed[edge] = closed[back] = true;
+            waiting.insert(waiting.end(), {arriving, behind, ahead});
+            return true;
+        };
+        while (!waiting.empty()) {
+            const size_t corner = waiting.back();
+            waiting.pop_back();
+            if (closed[corner]) continue;
+            close(corner, corner) || close(corner, next_here[corner]) || close(previous_here[corner], corner);
         }
         std::erase_if(order, [&](size_t corner) { return closed[corner]; });
+    }
+
+    // Whether the edges between `corner` and a and b lie on one another, as far as the shorter one goes.
+    static bool run_together(const Corner& corner, const Corner& a, const Corner& b, double tolerance) {
+        const double au = a.u - corner.u, av = a.v - corner.v, bu = b.u - corner.u, bv = b.v - corner.v;
+        const double area = au * bv - av * bu, longer = std::max(au * au + av * av, bu * bu + bv * bv);
+        return au * bu + av * bv > 0 && area * area <= tolerance * tolerance * longer;
     }
 
     void link(size_t corner, size_t next) {
@@ -277,7 +316,15 @@ bool triangulate_face(std::span<const float> points, std::span<const Loop> loops
     const size_t dropped_axis = axis_to_drop(points, loops, normal == Vector3{} ? own_normal : normal);
     std::vector<Corner> corners;
     for (const Loop loop : loops) append_projected(points, loop, dropped_axis, corners);
-    return Sweep(std::move(corners), own_normal[dropped_axis] < 0, triangles).run();
+
+    // Where the two sides of a slit have different corners, rounding has moved them apart. So little may also be the
+    // width of a part of the face, so this is only tried when the face cannot be cut up as it stands.
+    const size_t found_before = triangles.size();
+    for (const double tolerance : {0.0, rounding(corners)}) {
+        triangles.resize(found_before);
+        if (Sweep(corners, own_normal[dropped_axis] < 0, triangles).run(tolerance)) return true;
+    }
+    return false;
 }
 
 bool is_tiled_by_fan(std::span<const float> points, Loop outline) {
