@@ -278,6 +278,10 @@ TEST(ShapeAttributes, AllComeBackOnAllAndOnSomeElementsAtEveryVersion) {
             }
             EXPECT_EQ(got.has_arrays(Element::edge), version >= 1105);
 
+            Toolkit reader(syntax, version);
+            reader.parse(writer.bytes());
+            EXPECT_LE(writer.state.opcode_bytes, reader.state.opcode_bytes) << "a writer must take what a reader does";
+
             const std::string first = writer.bytes();
             writer.put(shell);
             EXPECT_EQ(writer.bytes(), first + first);

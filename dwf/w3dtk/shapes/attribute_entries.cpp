@@ -367,7 +367,7 @@ private:
 
 template <class T>
 void write_entry(Coder& io, const AttributeCoding& coding, ShapeAttributes& shape, std::vector<T>& held,
-                 const Box& bounding) {
+                 const Box& bounding, const std::function<void(Element)>& before) {
     if (held.empty() || !is_chosen(io, coding, shape)) return;
     const std::vector<uint32_t>& exists = shape.exists(coding.element);
     EntryBuffers buffers;
@@ -379,6 +379,7 @@ void write_entry(Coder& io, const AttributeCoding& coding, ShapeAttributes& shap
     } else if (buffers.numbers.empty()) {
         return;
     }
+    before(coding.element);
 
     const bool some =
         buffers.numbers.size() < exists.size() || (coding.kind == Named && !strings_of(shape, coding).empty());
@@ -405,15 +406,17 @@ void read_entry(Coder& io, uint8_t sub_opcode, ShapeAttributes& shape, EntryBuff
                coding.values);
 }
 
-void write_entries(Coder& io, ShapeAttributes& shape, const Box& bounding) {
+void write_entries(Coder& io, ShapeAttributes& shape, const Box& bounding, const std::function<void(Element)>& before) {
     const auto write_codings = [&](bool late) {
         for (const AttributeCoding& coding : attribute_codings()) {
             if (coding.is_late() != late) continue;
-            std::visit([&](auto member) { write_entry(io, coding, shape, shape.*member, bounding); }, coding.values);
+            std::visit([&](auto member) { write_entry(io, coding, shape, shape.*member, bounding, before); },
+                       coding.values);
         }
     };
     write_codings(false);
     if (!shape.face_regions.empty() && io.since(regions_version)) {
+        before(Element::face);
         std::vector<uint8_t> block;
         sub_opcode_field(io, face_regions);
         region_fields(io, shape.face_regions, shape.face_regions.size(), block);

@@ -2,6 +2,7 @@
 
 // The entries of a shape's attribute section: a sub-opcode, and then one attribute of all elements or of some.
 
+#include <functional>
 #include <optional>
 
 #include "dwf/w3dtk/coding/coder.h"
@@ -28,7 +29,8 @@ std::optional<Element> element_of(uint8_t sub_opcode);
 void read_entry(Coder& io, uint8_t sub_opcode, ShapeAttributes& shape, EntryBuffers& buffers);
 
 // Writes an entry for each attribute that the target version can hold, and changes nothing in `shape`.
-// REQUIRES: the arrays fit the elements, and there are exists words wherever there are arrays.
-void write_entries(Coder& io, ShapeAttributes& shape, const Box& bounding);
+// Calls `before(element)` ahead of each. REQUIRES: the arrays fit the elements, and there are exists words wherever
+// there are arrays.
+void write_entries(Coder& io, ShapeAttributes& shape, const Box& bounding, const std::function<void(Element)>& before);
 
 }  // namespace w3d

@@ -165,10 +165,13 @@ void TK_Polyhedron::write_section(Coder& io, ShapeAttributes& attributes, size_t
         if (!attributes.has_arrays(element)) continue;
         const std::optional<size_t> count = element == Element::vertex ? points : count_of(element);
         io.check(count && attributes.arrays_fit(element, *count), "attributes do not fit their shape");
-        charge_elements(io, element);
         attributes.exists(element).resize(*count);
     }
-    write_entries(io, attributes, bounding);
+    // Not for those whose attributes the target cannot hold: a reader never counts them.
+    std::array<bool, std::size(all_elements)> charged{};
+    write_entries(io, attributes, bounding, [&](Element element) {
+        if (!std::exchange(charged[size_t(element)], true)) charge_elements(io, element);
+    });
     if (!collection.empty() && io.since(collection_version)) {
         sub_opcode_field(io, collection_entry);
         section_collection(io);
