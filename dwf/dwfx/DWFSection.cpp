@@ -1,14 +1,68 @@
 #include "dwf/dwfx/DWFSection.h"
 
+#include <utility>
+
+#include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
 #include "dwfcore/CipherStream.h"
 #include "dwfcore/CompressionStream.h"
 #include "dwfcore/NumberText.h"
+#include "dwfcore/XMLReader.h"
 #include "dwfcore/zip/FileDescriptor.h"
 
 namespace DWFPackaging {
 
+namespace {
+
+// Takes markup inside one element, and gives it back with the new names.
+class MarkupPublisher : public DWFXMLCallback {
+public:
+    explicit MarkupPublisher(const DWFSection& section) : m_section(section) {}
+
+    std::string take() { return m_capture.take(); }
+
+    void notifyStartElement(const char* name, const char** attributes) override {
+        if (!std::exchange(m_isInside, true)) return;
+        m_capture.startElement(name, m_renamedParts.in(attributes, [this](const char* part) {
+            const DWFResource* const resource = m_section.findResourceByHREF(part);
+            return resource ? resource->publishedName().utf8() : std::string(part);
+        }));
+    }
+
+    void notifyEndElement(const char* name) override {
+        if (m_capture.depth() > 0) m_capture.endElement(name);
+    }
+
+private:
+    const DWFSection& m_section;
+    RenamedParts m_renamedParts;
+    OPCMarkupCapture m_capture{budgetShare()};
+    bool m_isInside = false;
+};
+
+}  // namespace
+
+bool isStoredMarkup(const DWFResource& resource) {
+    return resource.mime().startsWith(DWFXXML::kFixedPageMIME) && resource.href().findFirst(u'?') >= 0 &&
+           !resource.attachedStream();
+}
+
+std::unique_ptr<DWFInputStream> openToPublish(DWFResource& resource, const DWFSection* section) {
+    const bool isStored = section && isStoredMarkup(resource);
+    std::unique_ptr<DWFInputStream> bytes = resource.getInputStream(false);
+    if (!isStored || !bytes) return bytes;
+
+    std::string markup = readAll(*bytes);
+    if (markup.find("=\"/") != markup.npos) {
+        MarkupPublisher publisher(*section);
+        DWFBufferInputStream document("<Canvas>" + std::move(markup) + "</Canvas>");
+        parseInto(publisher, document);
+        markup = publisher.take();
+    }
+    return std::make_unique<DWFBufferInputStream>(std::move(markup));
+}
+
 std::unique_ptr<DWFInputStream> DWFXResourcePart::getInputStream() {
-    return m_resource ? m_resource->getInputStream(false) : nullptr;
+    return m_resource ? openToPublish(*m_resource, m_section) : nullptr;
 }
 
 std::unique_ptr<DWFInputStream> DWFXProtectedResourcePart::getInputStream() {

@@ -9,10 +9,17 @@
 
 namespace DWFPackaging {
 
+// Whether it is page markup as a package has it, which names parts by the places that they have there.
+bool isStoredMarkup(const DWFResource& resource);
+// The bytes of a resource of the section, in which stored markup names the parts of the section by their new names.
+// REQUIRES: these have their published names. Uses up a stream that is attached to the resource.
+std::unique_ptr<DWFInputStream> openToPublish(DWFResource& resource, const DWFSection* section);
+
 // The bytes of one resource. The package names the part.
 class DWFXResourcePart : public OPCPart {
 public:
-    explicit DWFXResourcePart(DWFResource* resource) : m_resource(resource) {}
+    explicit DWFXResourcePart(DWFResource* resource, const DWFSection* section = nullptr)
+        : m_resource(resource), m_section(section) {}
 
     DWFResource* resource() const { return m_resource; }
     // Uses up a stream that is attached to the resource.
@@ -20,13 +27,14 @@ public:
 
 private:
     DWFResource* m_resource;
+    const DWFSection* m_section;
 };
 
 // The same bytes, deflated and then enciphered. The filters exist only while the part is written.
 class DWFXProtectedResourcePart : public DWFXResourcePart {
 public:
-    DWFXProtectedResourcePart(DWFResource* resource, DWFString password)
-        : DWFXResourcePart(resource), m_password(std::move(password)) {}
+    DWFXProtectedResourcePart(DWFResource* resource, DWFString password, const DWFSection* section = nullptr)
+        : DWFXResourcePart(resource, section), m_password(std::move(password)) {}
 
     std::unique_ptr<DWFInputStream> getInputStream() override;
 

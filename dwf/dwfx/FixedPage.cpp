@@ -195,7 +195,7 @@ void DWFXFixedPage::serializeXML(DWFXMLSerializer& serializer) {
 }
 
 void DWFXFixedPage::_serializeToCanvas(DWFXMLSerializer& serializer, DWFGraphicResource& graphic) const {
-    const std::unique_ptr<DWFInputStream> markup = graphic.getInputStream(false);
+    const std::unique_ptr<DWFInputStream> markup = openToPublish(graphic, m_section);
     if (!markup) throw DWFNullPointerException(u"The resource did not return a valid input stream");
     const Transform transform = _getGraphicsTransform(graphic);
 

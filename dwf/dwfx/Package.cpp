@@ -39,8 +39,8 @@ DWFString publishedFileName(const DWFResource& resource) {
     return name == resource.publishedHRef() && name.findFirst(u'?') >= 0 ? DWFString() : name;
 }
 
-// Markup from another package may name any part that lay beside it.
-void keepQuotedNames(const DWFXDWFSection& section) {
+// Markup from another package may name any part that lay beside it. Names that are taken already are left alone.
+void keepQuotedNames(const DWFXDWFSection& section, OPCPartNameSet& names) {
     const auto folderOf = [](const DWFResource& resource) {
         const std::u16string_view href = resource.href();
         return href.substr(0, href.rfind(u'/') + 1);
@@ -54,7 +54,7 @@ void keepQuotedNames(const DWFXDWFSection& section) {
         DWFResource* const resource = part->resource();
         if (!resource || !resource->publishedName().empty() || !folders.contains(folderOf(*resource))) continue;
         const std::u16string_view name = OPCPartName::fileName(resource->href());
-        if (OPCPartName::isSafe(name)) resource->setPublishedName(name);
+        if (names.tryClaim(name)) resource->setPublishedName(name);
     }
 }
 
@@ -149,11 +149,11 @@ void DWFXPackage::placeSection(DWFXDWFSection& section, const DWFString& documen
     const DWFString folder = folderOf(*section.section(), documentFolder);
     place(section, folder, DWFMIME::kXML);
 
-    keepQuotedNames(section);
     // Names that were asked for go before those that are derived. Two equal ones are refused with all other names.
     OPCPartNameSet names;
     for (const DWFString& taken : {section.name(), DWFString(XPSFixedPage::kName), DWFString(u"_rels")})
         names.tryClaim(taken);
+    keepQuotedNames(section, names);
     for (const DWFXResourcePart* part : section.resourceParts())
         if (part->resource()) names.tryClaim(publishedFileName(*part->resource()));
 

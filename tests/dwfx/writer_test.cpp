@@ -645,8 +645,9 @@ protected:
 
 TEST_F(DWFXCopy, LooksAsItsSourceDoes) {
     const std::pair<const char*, const char*> names[] = {
-        {"plan.png", "plan.png"},   {"Site plan.png", "Site plan.png"},    {"Grundriß.png", "Grundriß.png"},
-        {"a%20b.png", "a%20b.png"}, {"Site plan.png", "/1/Site plan.png"}, {"plan.png", "./plan.png"}};
+        {"plan.png", "plan.png"},     {"Site plan.png", "Site plan.png"},    {"Grundriß.png", "Grundriß.png"},
+        {"a%20b.png", "a%20b.png"},   {"Site plan.png", "/1/Site plan.png"}, {"plan.png", "./plan.png"},
+        {"a/plan.png", "a/plan.png"}, {"a/b c.png", "/1/a/b c.png"},         {"plan.png", "../1/plan.png"}};
     for (const auto& [stored, quoted] : names) {
         SCOPED_TRACE(quoted);
         const DWFFile source = sheetWithPicture(stored, quoted);
@@ -673,13 +674,21 @@ TEST_F(DWFXCopy, LeavesAQuotedNameToThePartThatHadIt) {
     EXPECT_TRUE(pictureOf(copy) == pictureOf(source));
 }
 
+TEST_F(DWFXCopy, RenamesAPartThatIsCalledLikeOneOfTheWriters) {
+    writeFile(m_scratch / "source.xps",
+              packDwfx(dwfxParts({{.sideFile = " ", .parts = {{"FixedPage.fpage", "no page"}}}})));
+    DWFPackageReader copy(copyOf(fileNamed("source.xps"), "copy"));
+    DWFSection& sheet = *sectionsOf(copy)[0];
+    sheet.readDescriptor();
+    EXPECT_EQ(readAll(*sheet.findResourcesByRole(Role::RasterReference)->get()->getInputStream()), "no page");
+}
+
 TEST_F(DWFXCopy, IsRefusedWhenItsMarkupWouldLoseAPart) {
     writeFile(m_scratch / "copy.xps", "precious");
     const auto expectRefusal = [&](const DWFFile& source, const char* reason) {
         EXPECT_THAT(failureOf([&] { copyOf(source, "copy"); }), HasSubstr(reason));
         EXPECT_EQ(readFile(m_scratch / "copy.xps"), "precious");
     };
-    expectRefusal(sheetWithPicture("a/plan.png", "a/plan.png"), "another folder, \"a/plan.png\"");
     expectRefusal(sheetWithPicture("plan.png", "/2/plan.png"), "another folder, \"/2/plan.png\"");
 
     DWFXPackageWriter writer(m_file);

@@ -1,7 +1,6 @@
 #include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
 
 #include "dwf/dwfx/reader/XML.h"
-#include "dwfcore/XMLBuildable.h"
 #include "dwfcore/limits.h"
 
 namespace DWFPackaging {
@@ -23,7 +22,10 @@ std::unique_ptr<DWFInputStream> DWFXFixedPageResourceExtractor::getResourceStrea
 }
 
 void DWFXFixedPageResourceExtractor::notifyStartElement(const char* name, const char** attributes) {
-    if (m_canvasName) return m_capture.startElement(name, withoutFolder(attributes));
+    if (m_canvasName) {
+        const auto rename = [this](std::string_view part) { return movableName(part); };
+        return m_capture.startElement(name, m_renamedParts.in(attributes, rename));
+    }
 
     m_capture.noteOuterElement(attributes);
     if (std::string_view(name) != "Canvas") return;
@@ -33,15 +35,23 @@ void DWFXFixedPageResourceExtractor::notifyStartElement(const char* name, const 
     m_canvasName = canvasName;
 }
 
-const char** DWFXFixedPageResourceExtractor::withoutFolder(const char** attributes) {
-    m_attributes.clear();
-    for (const auto [name, value] : XMLAttributes(attributes)) {
-        const std::string_view part = value;
-        const bool isBeside = namesPart(name) && part.starts_with(m_folder) && part.rfind('/') + 1 == m_folder.size();
-        m_attributes.insert(m_attributes.end(), {name.data(), value + (isBeside ? m_folder.size() : 0)});
+std::string DWFXFixedPageResourceExtractor::movableName(std::string_view part) const {
+    if (part.find_first_of(":{") != part.npos) return std::string(part);  // an address elsewhere, or an expression
+
+    std::string_view folder = part.starts_with('/') ? std::string_view() : m_folder;
+    for (;;) {
+        if (part.starts_with("./")) {
+            part.remove_prefix(2);
+        } else if (part.starts_with("../")) {
+            part.remove_prefix(3);
+            if (folder.size() > 1) folder = folder.substr(0, folder.rfind('/', folder.size() - 2) + 1);
+        } else {
+            break;
+        }
     }
-    m_attributes.push_back(nullptr);
-    return m_attributes.data();
+    const std::string_view wayBack = std::string_view(m_folder).substr(folder.size());
+    const bool isBeside = part.starts_with(wayBack) && part.rfind('/') + 1 == wayBack.size();
+    return isBeside ? std::string(part.substr(wayBack.size())) : std::string(folder).append(part);
 }
 
 void DWFXFixedPageResourceExtractor::notifyEndElement(const char* name) {

@@ -2,19 +2,44 @@
 
 // Takes the graphic resources back out of a fixed page: the children of each Canvas whose name is a resource's
 // internal id. They come back with the same meaning, not always as the same bytes: parts in the folder of the page are
-// named without it, so that the markup can move with them. Not thread-safe.
+// named without it, so that the markup can move with them, and those in other folders by their whole names. Not
+// thread-safe.
 
+#include <deque>
 #include <map>
 #include <optional>
 
 #include "dwf/opc/reader/PartExtractor.h"
 #include "dwfcore/BufferStream.h"
 #include "dwfcore/String.h"
+#include "dwfcore/XMLBuildable.h"
 
 namespace DWFPackaging {
 
 // Whether an attribute of page markup or of a resource dictionary names another part.
 bool namesPart(std::string_view attribute);
+
+// The attributes of an element, in which parts that are named with a folder get the names that `rename` returns.
+class RenamedParts {
+public:
+    // The list lasts until the next call.
+    template <class Rename>
+    const char** in(const char** attributes, Rename&& rename) {
+        m_names.clear();
+        m_attributes.clear();
+        for (const auto [name, value] : DWFCore::XMLAttributes(attributes)) {
+            const bool isWithFolder = namesPart(name) && std::string_view(value).find('/') != std::string_view::npos;
+            m_attributes.push_back(name.data());
+            m_attributes.push_back(isWithFolder ? m_names.emplace_back(rename(value)).c_str() : value);
+        }
+        m_attributes.push_back(nullptr);
+        return m_attributes.data();
+    }
+
+private:
+    std::deque<std::string> m_names;
+    std::vector<const char*> m_attributes;
+};
 
 class DWFXFixedPageResourceExtractor : public OPCPartExtractor {
 public:
@@ -34,10 +59,10 @@ public:
     void notifyEndElement(const char* name) override;
 
 private:
-    const char** withoutFolder(const char** attributes);
+    std::string movableName(std::string_view part) const;
 
     std::string m_folder;
-    std::vector<const char*> m_attributes;  // of the element that is being captured
+    RenamedParts m_renamedParts;
     OPCMarkupCapture m_capture{budgetShare()};
     std::optional<DWFCore::DWFString> m_canvasName;  // of the resource that is being captured
     std::map<DWFCore::DWFString, DWFCore::SharedBytes> m_resources;

@@ -9,6 +9,7 @@
 #include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
 #include "dwf/dwfx/reader/XML.h"
 #include "dwf/opc/CoreProperties.h"
+#include "dwf/opc/PartName.h"
 #include "dwf/opc/PhysicalLayer.h"
 #include "dwf/package/Manifest.h"
 #include "dwf/package/limits.h"
@@ -143,8 +144,9 @@ DWFXFixedPageResourceExtractor* DWFPackageReader::parsedPage(const DWFString& na
 
     auto stream = openDWFxPart(name);
     if (!stream) return nullptr;
-    const std::u16string_view folder = name.view().substr(0, name.view().rfind(u'/') + 1);
-    auto extractor = makeOver<DWFXFixedPageResourceExtractor>(std::move(stream), true, DWFString(folder).utf8());
+    const std::u16string_view entry = OPCPartName::entryName(name);
+    const DWFString folder = u"/" + DWFString(entry.substr(0, entry.rfind(u'/') + 1));
+    auto extractor = makeOver<DWFXFixedPageResourceExtractor>(std::move(stream), true, folder.utf8());
     try {
         extractor->parse();
     } catch (...) {

@@ -110,25 +110,34 @@ void checkDefinition(DWFResource& resource, Contents& contents) {
     content->second.check(resource);
 }
 
-// What was stored goes into a new folder, where it finds only parts beside it.
-struct NeighbourChecker : DWFXMLCallback {
+// What was stored goes into a new folder, where it finds only parts beside it. Only page markup is written with new
+// names, so a dictionary from another folder could find something else there than its own neighbours.
+class NamedPartsChecker : public DWFXMLCallback {
+public:
+    // Without a section no part will be renamed.
+    explicit NamedPartsChecker(const DWFSection* section) : m_section(section) {}
+
     void notifyStartElement(const char*, const char** attributes) override {
         for (const auto [name, value] : XMLAttributes(attributes)) {
             const std::string_view part = std::string_view(value).starts_with("./") ? value + 2 : value;
-            if (namesPart(name) && part.find('/') != part.npos)
+            if (!namesPart(name) || part.find('/') == part.npos) continue;
+            if (!m_section || name == "Source" || !m_section->findResourceByHREF(value))
                 throw DWFUnexpectedException(u"The markup names a part in another folder, \"" + DWFString(value) +
                                              u"\"");
         }
     }
+
+private:
+    const DWFSection* m_section;
 };
 
-void checkNamedParts(const DWFResource& resource, DWFInputStream& bytes) {
-    const bool isOnPage = resource.mime() == DWFXXML::kFixedPageMIME && resource.href().findFirst(u'?') >= 0;
-    if (!isOnPage && resource.role() != Role::GraphicsDictionary2D) return;
+void checkNamedParts(const DWFSection& section, const DWFResource& resource, DWFInputStream& bytes) {
+    const bool isMarkup = isStoredMarkup(resource);
+    if (!isMarkup && resource.role() != Role::GraphicsDictionary2D) return;
 
-    NeighbourChecker checker;
+    NamedPartsChecker checker(isMarkup ? &section : nullptr);
     try {
-        if (!isOnPage) return parseInto(checker, bytes);
+        if (!isMarkup) return parseInto(checker, bytes);
         DWFBufferInputStream document("<Canvas>" + readAll(bytes) + "</Canvas>");
         parseInto(checker, document);
     } catch (const DWFIOException&) {
@@ -136,9 +145,9 @@ void checkNamedParts(const DWFResource& resource, DWFInputStream& bytes) {
     }
 }
 
-void checkBytes(DWFResource& resource) {
+void checkBytes(const DWFSection& section, DWFResource& resource) {
     const std::unique_ptr<DWFInputStream> bytes = openBytes(resource);
-    checkNamedParts(resource, *bytes);
+    checkNamedParts(section, resource, *bytes);
     const auto* const presentations = dynamic_cast<DWFContentPresentationResource*>(&resource);
     if (presentations && presentations->hasHeldPresentations()) requireWellFormed(*bytes);
 }
@@ -198,7 +207,7 @@ void requireBytes(std::span<DWFSection* const> sections) {
     for (DWFSection* section : sections)
         for (DWFResource* resource : section->resources())
             if (resource->role() != Role::Descriptor && !resource->attachedStream())
-                checking(nameInMessages(*section, *resource), [&] { checkBytes(*resource); });
+                checking(nameInMessages(*section, *resource), [&] { checkBytes(*section, *resource); });
 }
 
 void requireReadable(const OPCPackage& package) {

@@ -140,8 +140,10 @@ void DWFXPartTree::_addResourcePart(DWFResource& resource, DWFXDWFSection& secti
 }
 
 DWFXResourcePart* DWFXPartTree::carry(DWFResource& resource, DWFXDWFSection& sectionPart) {
-    DWFXResourcePart* part = m_protected.contains(&resource) ? new DWFXProtectedResourcePart(&resource, m_password)
-                                                             : new DWFXResourcePart(&resource);
+    const DWFSection* const section = sectionPart.section();
+    DWFXResourcePart* part = m_protected.contains(&resource)
+                                 ? new DWFXProtectedResourcePart(&resource, m_password, section)
+                                 : new DWFXResourcePart(&resource, section);
     DWFCore::adopt(part, [&] { sectionPart.addResourcePart(part, true); });
     m_parts[&resource] = part;
     return part;
