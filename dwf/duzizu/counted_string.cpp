@@ -20,8 +20,11 @@ WT_Result read_counted_units(WT_File& file, std::u16string& units) {
     int32_t length = 0;
     WT_TRY(read_binary(file, '{', length));
     if (length > int32_t{limits::text_bytes / sizeof(char16_t)}) {
-        WT_TRY(file.input().require(limits::text_bytes));
-        return DWFCore::refused(WT_Result::Corrupt_Data);
+        // The text may be sound, or its length damaged. Then it hardly ends where that says.
+        file.input().skip(sizeof(char16_t) * uint64_t(length));
+        WT_TRY(file.input().require(1));
+        const bool ends = file.input().bytes()[0] == '}';
+        return ends ? DWFCore::refused(WT_Result::Corrupt_Data) : WT_Result::Corrupt_Data;
     }
     return read_binary(file, array(units, length), '}');
 }

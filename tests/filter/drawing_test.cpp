@@ -1,3 +1,5 @@
+#include <cstring>
+
 #include "Common/limits.h"
 #include "tests/filter/support.h"
 #include "tests/support/strings.h"
@@ -219,11 +221,23 @@ TEST_F(Streams, ThatBreakOffLoadOnceALineIsDrawn) {
 
 TEST_F(Streams, ThatMeetALimitAreRefusedHoweverMuchIsDrawn) {
     const auto text = [](size_t length) { return "(Text 0,0 '" + std::string(length, 'a') + "')"; };
+    const auto wide = [](uint32_t length, uint32_t stated) {
+        std::string opcode = "x________{____" + std::string(2 * length, 'a') + "}";
+        std::memcpy(&opcode[10], &stated, sizeof stated);
+        return opcode;
+    };
     const auto macros = [](int depth) { return repeated("(Macro 1 1 (", depth) + repeated("))", depth); };
     const struct {
         std::string opcodes;
         int result;
-    } cases[] = {{text((4 << 20) - 1), 1}, {text((4 << 20) + 1), -1}, {macros(64), 1}, {macros(65), -1}};
+    } cases[] = {{text((4 << 20) - 1), 1},
+                 {text((4 << 20) + 1), -1},
+                 {wide(2 << 20, 2 << 20), 1},
+                 {wide((2 << 20) + 1, (2 << 20) + 1), -1},
+                 {wide(3 << 20, (3 << 20) - 9), 1},  // damaged, so it is shown up to there
+                 {wide(3 << 20, 900 << 20), 1},
+                 {macros(64), 1},
+                 {macros(65), -1}};
     for (const auto& [opcodes, result] : cases) {
         EXPECT_EQ(load(stream("L 0,0 9,9 " + opcodes + "L 0,0 9,9 ")), result) << &opcodes - &cases[0].opcodes;
     }
