@@ -24,6 +24,8 @@ void BStreamFileToolkit::Restart() {
     keys.Clear();
     m_current = &m_default;
     m_unconsumed = 0;
+    m_parsed_to = 0;
+    m_moved = m_resumable = false;
     m_last_keys.clear();
     m_visited.clear();
     ClearLists();
@@ -79,6 +81,7 @@ TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, in
     if (std::exchange(m_moved, false)) {
         accumulator.StopDecompression(true);
         std::exchange(m_current, &m_default)->Reset();
+        m_parsed_to = m_sought;
     }
     accumulator.SetInput({buffer, size_t(size)});
     change_context(std::nullopt, top_context());
@@ -91,11 +94,13 @@ TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, in
     }
     change_context(top_context(), std::nullopt);
     m_unconsumed = int(accumulator.Unconsumed());
+    m_parsed_to += size - m_unconsumed;
+    m_resumable = status == TK_NeedMoreData;
     accumulator.SetInput({});
     state.work += accumulator.TakeDeflatedCount() * limits::work_per_deflated_byte;
 
     if (status == TK_Error && !executed) accumulator.StopDecompression(true);
-    if (status == TK_NeedMoreData) m_moved = false;  // an `Execute` has only looked elsewhere
+    if (!executed) m_moved = false;  // an `Execute` has only looked elsewhere
     if (status != TK_NeedMoreData) std::exchange(m_current, &m_default)->Reset();
     if (status == TK_Done && !executed) OnStreamEnd();
     if (own_log) m_log.close();

@@ -79,7 +79,8 @@ TK_Status BStreamFileToolkit::WriteBuffer(const char* buffer, int size) {
 
 TK_Status BStreamFileToolkit::SeekFile(int64_t offset) {
     const int origin = offset < 0 ? SEEK_END : SEEK_SET;
-    m_moved = true;
+    m_sought = offset;
+    m_moved = !m_resumable || offset != m_parsed_to;
     if (m_stream) return guarded(*this, "DWFException - i/o error", [&] { m_stream->seek(origin, offset); });
     if (!m_file) return Error("no file open to position");
     return guarded(*this, "file position failure", [&] { m_file->seek(origin, offset); });
@@ -116,8 +117,10 @@ TK_Status BStreamFileToolkit::FindEntity(int key, int variant) {
         if (m_file) TK_TRY(CloseFile());
         TK_TRY(OpenFile(file));
     }
+    TK_TRY(SeekFile(offset));
+    m_moved = true;
     state.segment_depth = 0;  // for `Parse_One_Object`, the object stands outside all segments
-    return SeekFile(offset);
+    return TK_Ok;
 }
 
 void BStreamFileToolkit::AddExternalFile(std::string_view name) {
@@ -207,6 +210,8 @@ TK_Status BStreamFileToolkit::parse_one_file(const External_Reference& file) {
         state.sequence = 0;
     }
     TK_TRY(OpenFile(file.name.c_str()));
+    m_sought = 0;
+    m_moved = true;  // an `Execute` may have ended the last file inside a compressed stretch
 
     // Each file has a version of its own.
     state.header_seen = false;

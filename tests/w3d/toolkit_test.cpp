@@ -473,10 +473,47 @@ TEST_F(Files, AnExecuteMayLookElsewhere) {
         TK_Status Execute(BStreamFileToolkit& toolkit) override { return toolkit.SeekFile(0); }
     };
     const std::string stream = "Z" + deflated(segments(3) + "z") + termination;
+    for (const int mode : {Parse_All, Parse_One_Object}) {
+        Toolkit reader;
+        reader.OpenFile(put("other", "x").c_str());
+        reader.ReplaceOpcodeHandler(TKE_Close_Segment, new Looking);
+        for (std::string rest = stream; !rest.empty(); rest = rest.substr(rest.size() - reader.GetUnconsumed())) {
+            EXPECT_EQ(reader.parse(rest, SIZE_MAX, mode), TK_Done) << reader.message;
+        }
+        EXPECT_EQ(reader.state.sequence, 9);
+    }
+}
+
+TEST_F(Files, ACallerMayLookElsewhereBetweenTwoBlocks) {
+    const std::string stream = header + "Z" + deflated("K" + raw(1) + "K" + raw(2) + "z") + termination;
+    for (size_t cut = 1; cut < stream.size(); ++cut) {
+        Keyed_Reader reader;
+        reader.OpenFile(put("model", stream).c_str());
+        std::string bytes(stream.size(), '\0');
+        int got = 0;
+        reader.ReadBuffer(bytes.data(), int(cut), got);
+        ASSERT_EQ(reader.ParseStreamBuffer(bytes.data(), got), TK_NeedMoreData);
+        reader.SeekFile(-1);
+        reader.ReadBuffer(bytes.data(), 1, got);
+        reader.SeekFile(int64_t(cut));
+        reader.ReadBuffer(bytes.data(), int(bytes.size()), got);
+        EXPECT_EQ(reader.ParseStreamBuffer(bytes.data(), got), TK_Done) << reader.message;
+        EXPECT_THAT(reader.values, ElementsAre(1, 2)) << cut;
+    }
+}
+
+TEST_F(Files, ParseFileBeginsAfreshWhereverAnExecuteHasStoppedIt) {
+    struct Stopping : TK_Renumber {
+        Stopping() : TK_Renumber(TKE_Renumber_Key_Global) {}
+        TK_Status Execute(BStreamFileToolkit&) override { return value == 1 ? TK_Done : TK_Error; }
+    };
+    const std::string stopped = put("stopped", header + "Z" + deflated("K" + raw(1) + "K" + raw(2) + "z"));
     Toolkit reader;
-    reader.OpenFile(put("other", "x").c_str());
-    reader.ReplaceOpcodeHandler(TKE_Close_Segment, new Looking);
-    EXPECT_EQ(reader.parse(stream, 1), TK_Done) << reader.message;
+    reader.ReplaceOpcodeHandler(TKE_Renumber_Key_Global, new Stopping);
+    for (const std::string& file : {stopped, put("next", header + segments(3) + termination)}) {
+        reader.SetFileName(file.c_str());
+        EXPECT_EQ(reader.ParseFile(), TK_Done) << reader.message;
+    }
 }
 
 TEST_F(Files, ParseFileSaysWhyItStopped) {
