@@ -99,6 +99,7 @@ struct Stream_State {
     int file_version = 0;  // from the header
     bool header_seen = false;
     bool geometry_attributes_open = false;
+    bool geometry_attributes_closed = false;  // by a writer's Close_GeoAttributes, which a Termination may follow
     int64_t segment_depth = 0;
     int64_t pause_count = 0;   // of those read
     int64_t object_count = 0;  // of those written

@@ -81,12 +81,15 @@ TEST(Structure, ShortestStream) {
 
 TEST(Structure, AGroupOfGeometryAttributesLeavesTheDocumentItsEnd) {
     const std::vector<std::vector<uint8_t>> groups = {
-        {TKE_Termination}, {TKE_Close_Geometry_Attributes}, {TKE_Close_Geometry_Attributes, TKE_Tag}};
-    for (const auto& ending : groups) {
+        {TKE_Geometry_Attributes, TKE_Termination},
+        {TKE_Geometry_Attributes, TKE_Close_Geometry_Attributes},
+        {TKE_Geometry_Attributes, TKE_Close_Geometry_Attributes, TKE_Tag},
+        {TKE_Open_Segment, TKE_Geometry_Attributes, TKE_Close_Geometry_Attributes, TKE_Close_Segment},
+        {TKE_Open_Segment, TKE_Geometry_Attributes, TKE_Close_Geometry_Attributes, TKE_Termination, TKE_Close_Segment}};
+    for (const auto& group : groups) {
         Writer writer(Text);
         writer.put(TK_Header());
-        writer.put(TK_Geometry_Attributes());
-        for (const uint8_t opcode : ending) writer.put(writer.GetOpcodeHandler(opcode));
+        for (const uint8_t opcode : group) writer.put(writer.GetOpcodeHandler(opcode));
         writer.put(TK_Terminator());
         EXPECT_THAT(writer.bytes(), testing::EndsWith("\t<TKE_Termination/>\r\n</HSX>\r\n"));
         EXPECT_EQ(writer.bytes().find("</HSX>"), writer.bytes().size() - 8);

@@ -18,7 +18,7 @@ void log_name(Coder& io, const std::string& name) {
 }
 
 void deepen(Coder& io, int levels) {
-    io.decode([&] { io.toolkit().state.segment_depth += levels; });
+    io.once([&] { io.toolkit().state.segment_depth += levels; });
 }
 
 }  // namespace
@@ -106,7 +106,9 @@ void TK_Delete_Object::fields(Coder& io) {
 
 // A writer must know too: the Termination of the group does not end the document.
 void TK_Geometry_Attributes::fields(Coder& io) {
-    if (io.writing()) io.toolkit().state.geometry_attributes_open = true;
+    if (!io.writing()) return;
+    io.toolkit().state.geometry_attributes_open = true;
+    io.toolkit().state.geometry_attributes_closed = false;
 }
 
 TK_Status TK_Geometry_Attributes::Execute(BStreamFileToolkit& toolkit) {
@@ -117,5 +119,5 @@ TK_Status TK_Geometry_Attributes::Execute(BStreamFileToolkit& toolkit) {
 // Opcodes that are only passed on, without a header, still bring the Termination of the group.
 void TK_Close_Geometry_Attributes::fields(Coder& io) {
     Stream_State& state = io.toolkit().state;
-    if (io.writing() && state.header_seen) state.geometry_attributes_open = false;
+    if (io.writing()) state.geometry_attributes_closed = state.header_seen;
 }

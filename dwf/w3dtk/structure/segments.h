@@ -125,7 +125,7 @@ protected:
 };
 
 // Does not end the group for a reader, who waits for the Termination. In a text document that `TK_Header` began, the
-// next Termination after it ends the document.
+// next Termination outside all segments ends the document.
 class TK_Close_Geometry_Attributes : public w3d::Handler<TK_Close_Geometry_Attributes> {
 public:
     static constexpr w3d::Traits traits{.objects = 0, .clonable = false};

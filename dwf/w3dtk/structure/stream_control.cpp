@@ -93,9 +93,13 @@ void TK_Terminator::fields(Coder& io) {
     BStreamFileToolkit& toolkit = io.toolkit();
     if (Opcode() == TKE_Pause) {
         toolkit.NotePause(toolkit.accumulator.Total());
-    } else if (!std::exchange(toolkit.state.geometry_attributes_open, false) && !io.binary()) {
-        TextWriter(toolkit).close_document();
+        return;
     }
+    Stream_State& state = toolkit.state;
+    const bool may_end =
+        !state.geometry_attributes_open || (state.geometry_attributes_closed && state.segment_depth == 0);
+    state.geometry_attributes_open = false;
+    if (may_end && !io.binary()) TextWriter(toolkit).close_document();
 }
 
 TK_Status TK_Terminator::Read(BStreamFileToolkit& toolkit) {
