@@ -145,6 +145,7 @@ TEST_F(ModelLoad, DamageIsReportedUnlessSomethingIsDrawn) {
         {kHeader + "\xFF" + kLine, -7, 0},
         {kHeader + kLine + "\xFF" + many, 1, 1},
         {kHeader + kLine + kLine.substr(0, 9), 1, 1},
+        {kHeader + kLine + "[" + word(INT32_MAX) + many, 1, 1},
         {kHeader + kEnd + repeated("x", 16 * 1024 - kHeader.size() - 1) + many, 1, 0},
         {";; HSF V99.00 \n" + many + kEnd, 1, 2000},
     };
@@ -165,25 +166,35 @@ TEST_F(ModelLoad, ImagesAndExternalReferencesAreNotLookedInto) {
     EXPECT_EQ(heights(), "0 20");
 }
 
-// User data that is paid for as it is announced. The stream ends there, so it takes no time.
-std::string announced(size_t bytes) { return "[" + word(bytes); }
+// A shell of two polylines whose points are all one: they take that much memory, and as much work, but hardly a byte of
+// the stream. It ends there, so the memory is not given back.
+std::string taking(size_t bytes) {
+    const std::string polyline = "\x10\x04\x15" + word(bytes / 24);
+    return "S" + raw<uint8_t>({0x90, 1, 0, 0}) + polyline + polyline;
+}
 
-// Two such streams leave about a million units of work.
-const std::string kCostly = kHeader + announced((dwffilter::limits::kModelWork.base - 1'000'000) / 2);
+// A shell that pays for its packed points before it finds that there are none, which takes no time.
+std::string unpacked(size_t points) {
+    return "S" + raw<uint8_t>({0x11, 0, 1}) + word(points) + std::string(24, '\0') + "\x08" + word(0);
+}
+
+// Three such streams leave about a million units of work.
+const std::string kCostly = kHeader + unpacked((dwffilter::limits::kModelWork.base - 1'000'000) / 3 / 12);
 
 TEST_F(ModelLoad, TheStreamsOfAPackageShareWorkThatItsSizeEarns) {
-    const std::string last = kHeader + kLine + announced(10'000'000);
-    Parts parts = {{"a", kCostly}, {"b", kCostly}, {"c", last}};
-    EXPECT_EQ(loadParts(parts, {"a", "c"}), 1);
-    EXPECT_EQ(loadParts(parts, {"a", "b", "c"}), -1);
+    const std::string last = kHeader + kLine + taking(10'000'000);
+    Parts parts = {{"a", kCostly}, {"b", kCostly}, {"c", kCostly}, {"d", last}};
+    EXPECT_EQ(loadParts(parts, {"a", "b", "d"}), 1);
+    EXPECT_EQ(loadParts(parts, {"a", "b", "c", "d"}), -1);
 
     for (std::mt19937 random; parts["noise"].size() < 100'000;) parts["noise"] += char(random());
-    EXPECT_EQ(loadParts(parts, {"a", "b", "c"}), 1);
+    EXPECT_EQ(loadParts(parts, {"a", "b", "c", "d"}), 1);
 }
 
 TEST_F(ModelLoad, WhatKeepsNothingIsWorkAllTheSame) {
     const auto loadLast = [&](const std::string& opcodes) {
-        return loadParts({{"a", kCostly}, {"b", kCostly}, {"c", kHeader + kLine + opcodes}}, {"a", "b", "c"});
+        return loadParts({{"a", kCostly}, {"b", kCostly}, {"c", kCostly}, {"d", kHeader + kLine + opcodes}},
+                         {"a", "b", "c", "d"});
     };
     const auto closings = [](size_t count) { return compressed(repeated(")", count)); };
     const auto dictionary = [](size_t count) {
@@ -197,15 +208,15 @@ TEST_F(ModelLoad, WhatKeepsNothingIsWorkAllTheSame) {
 }
 
 TEST_F(ModelLoad, AnOpcodeMayTakeOnlyTheMemoryThatTheDrawingLeaves) {
-    EXPECT_EQ(loadOpcodes(kLine + announced(383 << 20)), 1);
+    EXPECT_EQ(loadOpcodes(kLine + taking(383 << 20)), 1);
     const std::string faces = shell(kPolygons, kPoints, std::vector<int8_t>(4 * 200'000, 3));
-    EXPECT_EQ(loadOpcodes(faces + announced(383 << 20)), -1);
+    EXPECT_EQ(loadOpcodes(faces + taking(383 << 20)), -1);
 }
 
 TEST_F(ModelLoad, WhatThePackageHasBuiltCountsAgainstThatMemoryToo) {
     const Sheet crowded{.paper = "<Resources>" + repeated("<Resource/>", 20'000) + "</Resources>"};
-    EXPECT_EQ(loadParts({{"a", kHeader + kLine + announced(300 << 20)}}, {"a"}, {crowded}), 1);
-    EXPECT_EQ(loadParts({{"a", kHeader + kLine + announced(383 << 20)}}, {"a"}, {crowded}), -1);
+    EXPECT_EQ(loadParts({{"a", kHeader + kLine + taking(300 << 20)}}, {"a"}, {crowded}), 1);
+    EXPECT_EQ(loadParts({{"a", kHeader + kLine + taking(383 << 20)}}, {"a"}, {crowded}), -1);
 }
 
 TEST_F(ModelLoad, TheSampleIsDrawnWholeAndCanBeSaved) {

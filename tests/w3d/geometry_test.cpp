@@ -188,7 +188,6 @@ TEST(Geometry, WildCountsAreRefused) {
     const std::pair<std::string, std::string> cases[] = {
         {"G" + raw(-1), "bad Polypoint count"},
         {"G" + raw(limits::count + 1), "bad Polypoint count"},
-        {"L" + raw(INT32_MIN), "opcode too large"},
         {"/" + raw(-1), ""},
         {"a" + raw(-1), "bad Area Light count"},
         {hex("4E 00 00") + raw(INT32_MAX), "bad NURBS Curve count"},

@@ -108,7 +108,6 @@ TEST(Image, DamageIsNamed) {
         {start + "\6", "bad (perhaps uninitialized) image format"},
         {start + "\2" + raw(-1, -1) + hex("00"), "bad image size"},
         {start + "\2" + raw(65'500, 65'500) + "\2", "bad image size"},
-        {start + "\3" + raw(INT32_MAX, INT32_MAX) + hex("00"), "opcode too large"},
         {"\x14\2", "invalid thumbnail format"},
     };
     for (const auto& [stream, message] : cases) EXPECT_EQ(read_error(stream), message);

@@ -359,7 +359,6 @@ TEST(ShapeAttributes, Refused) {
         {hex("05 01 20") + raw(48) + std::string(48, 0), "invalid packed attribute", 1555},
         {hex("01 07 02 00"), "invalid packed attribute", 649},
         {hex("33 18"), "unknown region compression", 1555},
-        {hex("33 03") + raw(INT32_MAX), "opcode too large", 1555},
     };
     for (const auto& [entry, message, version] : cases)
         EXPECT_EQ(read_error(square_with(entry), Binary, version), message);

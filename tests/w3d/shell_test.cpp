@@ -299,7 +299,8 @@ TEST(Shell, Refused) {
         {exact + raw(0) + "\1" + raw(1) + "\7", bad_bits},
         {exact + raw(0) + "\1" + raw(1) + "\x18", ""},
         {hex("53 50 00 05") + raw(3) + "abc", "edgebreaker read failed, called from TK_Shell::read_advanced"},
-        {hex("53 50 00 05") + raw(24, 2, limits::count, 0, 0, 3, 0), "opcode too large"},
+        {hex("53 50 00 05") + raw(24, 2, limits::count, 0, 0, 3, 0),
+         "edgebreaker read failed, called from TK_Shell::read_advanced"},
     };
     for (const auto& [stream, message] : cases) EXPECT_EQ(read_error(stream), message);
     EXPECT_EQ(Toolkit().parse(exact + raw(limits::count)), TK_NeedMoreData);

@@ -162,7 +162,6 @@ TEST(Styles, TextsBeyondTheirLengthAreRefusedInBinaryOnly) {
     expect_refused(TK_Line_Style(), &TK_Line_Style::name, name);
     expect_refused(TK_Glyph_Definition(), &TK_Glyph_Definition::definition, std::string(65'536, 'd'));
     read_error("t\xFF" + raw(-1));
-    read_error("t\xFF" + raw(INT32_MAX));
 }
 
 TEST(Styles, FontForEachTarget) {

@@ -153,21 +153,24 @@ TEST(Parse, WhatWouldTakeTooMuchIsToldFromDamage) {
     std::string tubes;
     for (int i = 0; i < 100; ++i) tubes += "Q" + raw(0, 0) + hex("10 63");
     const std::pair<std::string, bool> cases[] = {
-        {"[" + raw(INT32_MAX), true},
-        {"L" + raw(INT32_MAX), true},
-        {tubes, true},
-        {size_of_image + raw(8192, 8192) + "\2", true},
-        {"q", true},
-        {"[" + raw(-1), false},
-        {"n" + raw(-1), false},
-        {size_of_image + raw(-1, -1) + "\2", false},
-        {"m", false},
+        {tubes, true},          {size_of_image + raw(8192, 8192) + "\2", true}, {"q", true},  {"[" + raw(-1), false},
+        {"n" + raw(-1), false}, {size_of_image + raw(-1, -1) + "\2", false},    {"m", false},
     };
     for (const auto& [stream, too_much] : cases) {
         Toolkit reader;
         reader.state.next_tag_index = limits::tagged_objects;
         EXPECT_EQ(reader.parse(stream), TK_Error);
         EXPECT_EQ(reader.state.over_limit, too_much) << reader.message;
+    }
+
+    // What is announced must come, or the count is damaged.
+    for (const std::string& announced : {"[" + raw(INT32_MAX), "L" + raw(INT32_MIN), "[" + raw(10'000'000)}) {
+        Toolkit reader;
+        reader.options.memory_limit = 1 << 20;
+        EXPECT_EQ(reader.parse(announced + std::string(1000, 'x')), TK_NeedMoreData) << reader.message;
+        EXPECT_FALSE(reader.state.over_limit);
+        EXPECT_EQ(reader.parse(std::string(1 << 20, 'x')), TK_Error);
+        EXPECT_TRUE(reader.state.over_limit);
     }
 }
 

@@ -83,7 +83,7 @@ TEST(UserData, LongLengths) {
 
 TEST(UserData, BadCountsAndEndings) {
     for (const char* head : {"3F FF", "55 FF FF", "16 FF FF", "5B", "18", "12 FF", "15 FF"}) {
-        for (const int32_t length : {-1, INT32_MIN, INT32_MAX}) read_error(hex(head) + raw(length));
+        for (const int32_t length : {-1, INT32_MIN}) read_error(hex(head) + raw(length));
     }
     EXPECT_EQ(read_error("n" + raw(16'777'217)), "bad User Index count");
     EXPECT_EQ(read_error(element("User_Index", {{"Count", "16777217"}}), Text), "bad User Index count");

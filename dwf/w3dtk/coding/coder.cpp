@@ -49,6 +49,7 @@ void Coder::finish(const void* result, size_t size) {
     m_cursor = progress.finished = progress.journal.size();
     progress.phase = Phase::Opening_Tag;
     progress.array_begun = false;
+    progress.room = 0;
 }
 
 void Coder::fixed(const Field& field, void* values, size_t count) {

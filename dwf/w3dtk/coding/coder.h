@@ -46,6 +46,7 @@ struct Progress {
     size_t finished = 0;        // bytes of the journal
     Phase phase = Phase::Opening_Tag;
     bool array_begun = false;
+    size_t room = 0;      // of that array, as far as it is paid for
     int64_t missing = 0;  // of the sum of `addends`
     std::unique_ptr<BBaseOpcodeHandler> nested;
     bool keep_nested = false;
@@ -332,7 +333,6 @@ void Coder::sequence(const Field& field, Values& values, size_t count) {
     }
     if (replayed()) return;
     if (!m_progress->array_begun) {
-        charge(std::min<uint64_t>(count, limits::opcode_bytes + 1) * field.width);
         values.clear();
         m_progress->array_begun = true;
     }
@@ -350,11 +350,13 @@ void Coder::fill(const Field& field, Values& values, size_t start, size_t count)
         const size_t had = values.size();
         const size_t wanted = batch(field, (end - had) / scale);
         const size_t size = had + wanted * scale;
-        if (size > values.capacity()) {
+        if (m_progress->array_begun && size > m_progress->room) {
             // Room comes in steps of four that end at the announced size: never far ahead of what has arrived, and
-            // little is copied twice.
+            // little is copied twice. Nor is it paid sooner, since a damaged count may announce anything.
             size_t room = end;
             while (room / 4 >= size) room /= 4;
+            charge((room - m_progress->room) * sizeof values[0]);
+            m_progress->room = room;
             values.reserve(room);
         }
         values.resize(size);

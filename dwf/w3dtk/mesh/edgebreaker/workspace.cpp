@@ -308,6 +308,8 @@ uint64_t decoding_size(std::span<const uint8_t> bytes) {
     const bool combined = header.form == Form::combined;
     const bool has_normals = (combined ? header.normals_coding : header.normals_length) > 0;
     const uint64_t ops = header.op_count, vertices = uint64_t{header.point_count} + header.extras_length / 4;
+    // A damaged header may claim anything; reading then ends before it has taken any memory.
+    if (std::max<uint64_t>(ops, header.extras_length) > bytes.size() || header.point_count > 3 * ops) return 0;
     const uint64_t splits = std::ranges::count(in.take(ops), uint8_t(Op::split));
 
     // Ops, corners, points, normals and predictors stay to the end. Loops and predictions go before the faces come.
