@@ -119,7 +119,9 @@ TK_Status BStreamFileToolkit::FindEntity(int key, int variant) {
     }
     TK_TRY(SeekFile(offset));
     m_moved = true;
-    state.segment_depth = 0;  // for `Parse_One_Object`, the object stands outside all segments
+    // For `Parse_One_Object`, the object stands outside all segments and groups.
+    state.segment_depth = 0;
+    state.geometry_attributes_open = false;
     return TK_Ok;
 }
 

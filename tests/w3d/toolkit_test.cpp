@@ -467,7 +467,7 @@ TEST_F(Files, ASoughtObjectIsReadAloneWhereverTheReaderStoodBefore) {
             }
         }
         EXPECT_THAT(reader.read_from(2, Parse_All, block), ElementsAre(2, 3));
-        reader.parse("(\1aK\1");
+        reader.parse("(\1a:K\1");
     }
 }
 
