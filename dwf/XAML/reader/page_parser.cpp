@@ -93,8 +93,8 @@ Element& WT_XAML_Xaml_Parser::open(const Attribute_Map& attributes, const char16
     level.drawable = m_depth;
     if (!std::holds_alternative<Element>(level.element)) level.element.emplace<Element>();
     Element& element = std::get<Element>(level.element);
-    // What is made of the figures takes at least half as much again.
-    const size_t room = affordable() / 3 * 2 + level.paid_geometry;
+    // What is made of the figures takes more than half as much again.
+    const size_t room = affordable() / 5 * 3 + level.paid_geometry;
     for_each_geometry(element, [&](XamlPathGeometry& geometry) { geometry.set_room(room); });
     if (unless_out_of_memory(element.materialize(attributes, m_file.page_transform())) != WT_Result::Success)
         throw DWFUnexpectedException(failure);
