@@ -160,6 +160,18 @@ TEST(PageReader, BrokenMarkupEndsTheReading) {
     EXPECT_EQ(outcome(by_hand("", repeated("<Macro_Draw>", 100'000))), WT_Result::Internal_Error);
 }
 
+TEST(PageReader, DamageInTheSideFileCostsNoDrawableBeforeIt) {
+    const std::string markup = "<Path Name='N0'" + short_line + "<Path Name='N1'" + short_line;
+    for (const char* damage : {"<Line_Weight Weight='4/>", "X/>", "</Layer>", "<"}) {
+        int lines = 0;
+        const Page page = by_hand(markup, std::string("<RenditionSync refName='N1'>") + damage);
+        EXPECT_EQ(
+            read(page, [&](WT_Object& object, WT_File&) { lines += object.object_kind() == WT_Object::Drawable; }),
+            WT_Result::Internal_Error);
+        EXPECT_EQ(lines, 1) << damage;
+    }
+}
+
 TEST(PageReader, ASideFileCannotPileUpLargePartsUnderOneName) {
     const std::string image = "<Image refName='N1' Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='big'>",
                       end = "</Image>";

@@ -83,10 +83,12 @@ bool is_child_of_some(std::string_view element) {
 }  // namespace
 
 // What has no name of its own belongs to the last one. An element takes its children whatever name they stand under.
-// Any other of a later name ends what it stands in, which the page may need in this turn.
+// Any other of a later name ends what it stands in, which the page may need in this turn. Outside of all, a later name
+// ends the turn at once, so that damage behind it costs no drawable of this turn.
 int64_t WT_XAML_W2X_Parser::number_of(std::string_view element, const Attribute_Map& attributes) {
     if (const auto name = attributes.find("refName")) m_named = m_turn.nameIndex(*name);
-    if (m_named <= m_turn.number || !reader_for(element) || is_child(element)) return m_turn.number;
+    if (m_named <= m_turn.number) return m_turn.number;
+    if (!m_open.empty() && (!reader_for(element) || is_child(element))) return m_turn.number;
     while (!m_open.empty()) close_container();
     return m_named;
 }
