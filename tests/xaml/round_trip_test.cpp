@@ -512,6 +512,25 @@ TEST_P(RoundTrip, OverpostsKeepTheirPlaceAndAttributes) {
                               "OverpostColor #020000 2 hidden", "OverpostColor #030000 1"}));
 }
 
+TEST_P(RoundTrip, AHiddenOverpostDoesNotHideTheMacroDrawBehindIt) {
+    const Page page = write([&](WT_XAML_File& file) {
+        WT_XAML_Macro_Definition macro(0, 1);
+        macro.add(new WT_XAML_Polyline(line));
+        EXPECT_OK(macro.serialize(file));
+        EXPECT_OK(line.serialize(file));
+        file.wanted_rendition().visibility() = false;
+        EXPECT_OK(WT_XAML_Overpost(WT_Overpost::All, true, true).serialize(file));
+        file.wanted_rendition().visibility() = true;
+        EXPECT_OK(through<WT_XAML_Macro_Draw>(corner).serialize(file));
+    });
+    std::vector<bool> visible;
+    read(page, [&](WT_Object& object, WT_XAML_File& file) {
+        if (object.object_kind() == WT_Object::Drawable || object.class_id() == WT_Object::Overpost_ID)
+            visible.push_back(file.in_force().visibility().visible());
+    });
+    EXPECT_EQ(visible, (std::vector{true, false, true}));
+}
+
 TEST_P(RoundTrip, DashesThatAreSetBeforeAMacroDrawReachTheNextLine) {
     const int16_t dashes[] = {30, 10};
     const WT_Dash_Pattern pattern(100, 2, dashes);

@@ -1,5 +1,6 @@
 #include "dwf/XAML/attributes/state.h"
 
+#include "dwf/XAML/reader/reader.h"
 #include "dwf/XAML/rendition.h"
 #include "dwf/duzizu/keywords.h"
 
@@ -18,6 +19,11 @@ void WT_XAML_Visibility::queue(bool visible, WT_XAML_File& file) {
     auto visibility = std::make_unique<WT_XAML_Visibility>(visible);
     visibility->materialized = true;
     file.object_list().insert(std::move(visibility));
+}
+
+void WT_XAML_Visibility::queue_for_drawable(bool visible, WT_XAML_File& file) {
+    if (Reader* const reader = file.reader()) reader->shows_drawables = visible;
+    queue(visible, file);
 }
 
 WT_Counted_String WT_XAML_Merge_Control::word(const WT_Merge_Control& control) {

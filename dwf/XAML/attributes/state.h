@@ -11,6 +11,7 @@ public:
 
     // While reading: queues the visibility of the object that follows, if it is another than that before.
     static void queue(bool visible, WT_XAML_File& file);
+    static void queue_for_drawable(bool visible, WT_XAML_File& file);
 };
 
 class WT_XAML_Code_Page : public xaml::Object<WT_XAML_Code_Page, WT_Code_Page> {

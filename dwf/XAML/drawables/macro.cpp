@@ -256,7 +256,10 @@ WT_Result WT_XAML_Macro_Draw::parseAttributeList(const Attribute_Map& map, WT_XA
         point = {round_i32(next[0]), round_i32(next[1])};
         next += 2;
     }
-    if (Reader* const reader = file.reader()) reader->skip_below(Turn().nameIndex(*map.find("End")));
+    if (Reader* const reader = file.reader()) {
+        reader->skip_below(Turn().nameIndex(*map.find("End")));
+        WT_XAML_Visibility::queue(reader->shows_drawables, file);
+    }
     materialized = true;
     return WT_Result::Success;
 }

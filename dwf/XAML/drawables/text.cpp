@@ -88,7 +88,7 @@ WT_Result WT_XAML_Text::parseAttributeList(const Attribute_Map& map, WT_XAML_Fil
     WT_TRY(read_positions(map, "Underscore", underscore()));
 
     if (const auto invisible = map.find("UnicodeString")) {
-        WT_XAML_Visibility::queue(false, file);
+        WT_XAML_Visibility::queue_for_drawable(false, file);
         read_value(*invisible, string());
         materialized = true;
     }

@@ -168,7 +168,7 @@ void XamlConverter::convert_fill(bool filled) {
     if (m_file.latest(before).fill() != filled) queue_complete(std::make_unique<WT_XAML_Fill>(filled));
 }
 
-void XamlConverter::convert_visibility(float opacity) { WT_XAML_Visibility::queue(opacity != 0, m_file); }
+void XamlConverter::convert_visibility(float opacity) { WT_XAML_Visibility::queue_for_drawable(opacity != 0, m_file); }
 
 void XamlConverter::complete_dash_pattern(const XamlPath& path) {
     if (path.get<attr::StrokeDashArray>().empty()) return;

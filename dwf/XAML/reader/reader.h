@@ -18,6 +18,9 @@ public:
     // The elements of the page below that number are not read.
     void skip_below(int64_t number) { m_turn.skip_below = std::max(m_turn.skip_below, number); }
 
+    // Whether the page shows the last drawable. A macro draw comes back like that, and not like an overpost between.
+    bool shows_drawables = true;
+
     // For the classes, to pay for what they read beside the side file.
     WT_XAML_W2X_Parser& side_parser() { return m_side; }
     // Throws when the archive cannot spare a part of that size, and then leaves enough for the rest of the page.
