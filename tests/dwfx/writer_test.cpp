@@ -689,13 +689,18 @@ TEST_F(DWFXCopy, IsRefusedWhenItsMarkupWouldLoseAPart) {
         EXPECT_THAT(failureOf([&] { copyOf(source, "copy"); }), HasSubstr(reason));
         EXPECT_EQ(readFile(m_scratch / "copy.xps"), "precious");
     };
-    expectRefusal(sheetWithPicture("plan.png", "/2/plan.png"), "another folder, \"/2/plan.png\"");
+    expectRefusal(sheetWithPicture("plan.png", "/manifest.xml"), "another folder, \"/manifest.xml\"");
 
     DWFXPackageWriter writer(m_file);
     addResource(addDrawnSheet(writer), Role::GraphicsDictionary2D, DWFMIME::kResourceDictionary,
-                "<ResourceDictionary><ImageBrush ImageSource='/1/plan.png'/></ResourceDictionary>");
+                "<ResourceDictionary><ImageBrush ImageSource='/_rels/.rels'/></ResourceDictionary>");
     write(writer);
-    expectRefusal(m_file, "another folder, \"/1/plan.png\"");
+    expectRefusal(m_file, "another folder, \"/_rels/.rels\"");
+}
+
+TEST_F(DWFXCopy, LacksNoMoreThanItsSource) {
+    const DWFFile source = sheetWithPicture("plan.png", "/2/plan.png");
+    EXPECT_TRUE(pictureOf(copyOf(source, "copy")) == pictureOf(source));
 }
 
 TEST_F(DWFXWriter, CarriesAnAttributeOfTensOfMegabytes) {

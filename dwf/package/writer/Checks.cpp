@@ -115,27 +115,36 @@ void checkDefinition(DWFResource& resource, Contents& contents) {
 class NamedPartsChecker : public DWFXMLCallback {
 public:
     // Without a section no part will be renamed.
-    explicit NamedPartsChecker(const DWFSection* section) : m_section(section) {}
+    NamedPartsChecker(const DWFSection* section, DWFPackageReader* source) : m_section(section), m_source(source) {}
 
     void notifyStartElement(const char*, const char** attributes) override {
         for (const auto [name, value] : XMLAttributes(attributes)) {
             const std::string_view part = std::string_view(value).starts_with("./") ? value + 2 : value;
             if (!namesPart(name) || part.find('/') == part.npos) continue;
-            if (!m_section || name == "Source" || !m_section->findResourceByHREF(value))
+            const bool isRenamed = m_section && name != "Source" && m_section->findResourceByHREF(value);
+            if (!isRenamed && !isMissing(value))
                 throw DWFUnexpectedException(u"The markup names a part in another folder, \"" + DWFString(value) +
                                              u"\"");
         }
     }
 
 private:
+    // What the source lacks too is no loss. A name with an escape or a fragment may still lead to something there.
+    bool isMissing(const DWFString& name) {
+        if (!m_source || !name.startsWith(u"/") || name.view().find_first_of(u"%#") != name.view().npos) return false;
+        return m_missing.contains(name) || (!m_source->extract(name) && m_missing.insert(name).second);
+    }
+
     const DWFSection* m_section;
+    DWFPackageReader* m_source;
+    std::set<DWFString> m_missing;
 };
 
 void checkNamedParts(const DWFSection& section, const DWFResource& resource, DWFInputStream& bytes) {
     const bool isMarkup = isStoredMarkup(resource);
     if (!isMarkup && resource.role() != Role::GraphicsDictionary2D) return;
 
-    NamedPartsChecker checker(isMarkup ? &section : nullptr);
+    NamedPartsChecker checker(isMarkup ? &section : nullptr, resource.packageReader());
     try {
         if (!isMarkup) return parseInto(checker, bytes);
         DWFBufferInputStream document("<Canvas>" + readAll(bytes) + "</Canvas>");
