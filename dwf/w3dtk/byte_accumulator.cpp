@@ -46,7 +46,7 @@ void ByteAccumulator::Reset() {
     m_total = 0;
     m_inflater.reset();
     m_deflater.reset();
-    m_damaged = m_stopping = false;
+    m_at_last_byte = m_damaged = m_stopping = false;
 }
 
 // Plain input is moved over only as far as the request needs it, so that nothing waits here when a stretch begins or
@@ -69,6 +69,13 @@ std::string_view ByteAccumulator::Gather(size_t count) {
 
 // What came out before damage was met is kept: a stream then gives the same objects however it is cut into buffers.
 void ByteAccumulator::Inflate() {
+    if (m_at_last_byte) {
+        if (m_input.empty()) return;
+        m_input.remove_prefix(1);
+        m_at_last_byte = false;
+        m_inflater.reset();
+        return;
+    }
     char block[kStreamBlockBytes];
     const size_t offered = std::min(m_input.size(), kStreamBlockBytes);
     m_inflater->feed(m_input.data(), offered);
@@ -79,7 +86,13 @@ void ByteAccumulator::Inflate() {
     if (code == Z_MEM_ERROR) throw std::bad_alloc();
     m_waiting = m_store.append(block, produced);
     m_damaged = code != Z_OK && code != Z_BUF_ERROR && code != Z_STREAM_END;
-    if (code == Z_STREAM_END) m_inflater.reset();
+    if (code != Z_STREAM_END) return;
+    m_at_last_byte = taken > 0;
+    if (m_at_last_byte) {
+        m_input = {m_input.data() - 1, m_input.size() + 1};
+    } else {
+        m_inflater.reset();
+    }
 }
 
 void ByteAccumulator::KeepRemainder() {
@@ -102,6 +115,7 @@ TK_Status ByteAccumulator::StartDecompression() {
 
 TK_Status ByteAccumulator::StopDecompression(bool end) {
     if (end) {
+        if (std::exchange(m_at_last_byte, false) && !m_input.empty()) m_input.remove_prefix(1);
         m_inflater.reset();
         m_waiting = {};
         m_damaged = false;

@@ -61,7 +61,7 @@ public:
     TK_Status StartDecompression();
     // A stretch ends by itself; `end` breaks it off.
     TK_Status StopDecompression(bool end);
-    bool IsDecompressing() const { return m_inflater != nullptr; }
+    bool IsDecompressing() const { return m_inflater && !m_at_last_byte; }
     // How many bytes of compressed stretches were read since the last call.
     size_t TakeDeflatedCount() { return std::exchange(m_deflated_count, 0); }
 
@@ -106,6 +106,9 @@ private:
     std::string m_store;
     std::string_view m_waiting;  // the unread end of m_store: ready bytes that come before m_input
     std::unique_ptr<Inflater> m_inflater;
+    // The compressed data has ended, but its last byte stays in the input until all that came out is read: so what is
+    // left of the input tells a stop inside a stretch from one behind it.
+    bool m_at_last_byte = false;
     size_t m_deflated_count = 0;
     bool m_damaged = false;
 

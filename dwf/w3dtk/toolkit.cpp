@@ -25,7 +25,7 @@ void BStreamFileToolkit::Restart() {
     m_current = &m_default;
     m_unconsumed = 0;
     m_parsed_to = 0;
-    m_moved = m_resumable = false;
+    m_moved = m_parsing = false;
     m_last_keys.clear();
     m_visited.clear();
     ClearLists();
@@ -84,6 +84,7 @@ TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, in
         m_parsed_to = m_sought;
     }
     accumulator.SetInput({buffer, size_t(size)});
+    m_parsing = true;
     change_context(std::nullopt, top_context());
     TK_Status status;
     bool executed = false;
@@ -95,7 +96,7 @@ TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, in
     change_context(top_context(), std::nullopt);
     m_unconsumed = int(accumulator.Unconsumed());
     m_parsed_to += size - m_unconsumed;
-    m_resumable = status == TK_NeedMoreData;
+    m_parsing = false;
     accumulator.SetInput({});
     state.work += accumulator.TakeDeflatedCount() * limits::work_per_deflated_byte;
 

@@ -80,7 +80,7 @@ TK_Status BStreamFileToolkit::WriteBuffer(const char* buffer, int size) {
 TK_Status BStreamFileToolkit::SeekFile(int64_t offset) {
     const int origin = offset < 0 ? SEEK_END : SEEK_SET;
     m_sought = offset;
-    m_moved = !m_resumable || offset != m_parsed_to;
+    m_moved = m_parsing || offset != m_parsed_to;
     if (m_stream) return guarded(*this, "DWFException - i/o error", [&] { m_stream->seek(origin, offset); });
     if (!m_file) return Error("no file open to position");
     return guarded(*this, "file position failure", [&] { m_file->seek(origin, offset); });

@@ -505,6 +505,37 @@ TEST_F(Files, ACallerMayLookElsewhereBetweenTwoBlocks) {
     }
 }
 
+TEST_F(Files, ACallerMaySeekBackToWhatAStopHasLeft) {
+    std::string stretch;
+    for (const int key : {1, 2, 3}) stretch += "K" + raw(key);
+    const std::string stream = header + "Z" + deflated(stretch + "z") + "Z" + deflated(stretch + "z") + termination;
+    for (size_t block = 1; block <= stream.size(); ++block) {
+        Keyed_Reader reader;
+        reader.OpenFile(put("model", stream).c_str());
+        std::string bytes(block, '\0');
+        int got = 0;
+        for (int64_t at = 0; at < int64_t(stream.size()); at += got - reader.GetUnconsumed()) {
+            reader.SeekFile(at);
+            reader.ReadBuffer(bytes.data(), int(block), got);
+            ASSERT_NE(reader.ParseStreamBuffer(bytes.data(), got, Parse_One_Object), TK_Error) << reader.message;
+        }
+        EXPECT_THAT(reader.values, ElementsAre(1, 2, 3, 1, 2, 3)) << block;
+    }
+
+    // The next stretch is another place, also when all of the first has been inflated.
+    Keyed_Reader reader;
+    reader.OpenFile(put("model", stream).c_str());
+    reader.parse(stream, SIZE_MAX, Parse_One_Object);
+    while (reader.values.empty()) {
+        reader.parse(stream.substr(stream.size() - reader.GetUnconsumed()), SIZE_MAX, Parse_One_Object);
+    }
+    const size_t next = header.size() + 1 + deflated(stretch + "z").size();
+    reader.SeekFile(int64_t(next));
+    reader.values.clear();
+    reader.parse(stream.substr(next));
+    EXPECT_THAT(reader.values, ElementsAre(1, 2, 3));
+}
+
 TEST_F(Files, ParseFileBeginsAfreshWhereverAnExecuteHasStoppedIt) {
     struct Stopping : TK_Renumber {
         Stopping() : TK_Renumber(TKE_Renumber_Key_Global) {}
