@@ -5,7 +5,6 @@
 // whoever has opened the file asks once, at the end.
 
 #include <cstddef>
-#include <utility>
 
 namespace DWFCore {
 

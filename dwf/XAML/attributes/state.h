@@ -11,6 +11,7 @@ public:
 
     // While reading: queues the visibility of the object that follows, if it is another than that before.
     static void queue(bool visible, WT_XAML_File& file);
+    // The same for a drawable of the page, whose visibility a macro draw behind it shares.
     static void queue_for_drawable(bool visible, WT_XAML_File& file);
 };
 
