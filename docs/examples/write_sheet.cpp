@@ -15,10 +15,13 @@ using namespace DWFPackaging;
 namespace Role = DWFXML::Role;
 
 // Without a transform, markup counts in the paper's units, here millimetres, from the top left corner.
+// It is one element, as readers of DWFx want it.
 constexpr char kMarkup[] = R"(
-<Path Stroke="#000000" StrokeThickness="0.5" Data="M 10,10 L 287,10 287,200 10,200 z"/>
-<Glyphs Fill="#000080" FontUri="sans.ttf" FontRenderingEmSize="12" OriginX="20" OriginY="30"
-        UnicodeString="Ground floor"/>)";
+<Canvas>
+  <Path Stroke="#000000" StrokeThickness="0.5" Data="M 10,10 L 287,10 287,200 10,200 z"/>
+  <Glyphs Fill="#000080" FontUri="sans.ttf" FontRenderingEmSize="12" OriginX="20" OriginY="30"
+          UnicodeString="Ground floor"/>
+</Canvas>)";
 
 static void addText(DWFSection& sheet, const DWFFile& fontFile) {
     auto* markup = new DWFGraphicResource(u"Frame and title", Role::Graphics2D, DWFXXML::kFixedPageMIME);

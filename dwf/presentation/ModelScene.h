@@ -6,6 +6,7 @@
 //
 //     scene.setCurrentInstanceID(u"door");
 //     TK_Color& color = scene.getColorHandler();
+//     color.SetGeometry(w3d::Color_Faces);
 //     color.SetChannelColor(TK_Color::Diffuse, 1, 0, 0);
 //     color.NotifyObserver(nullptr);
 

@@ -378,9 +378,9 @@ TEST_F(Host, TextsAndLargeProfilesOfAnImageAreNotUnpacked) {
 
 class Viewers : public Host {
 protected:
-    Picture mutool(const std::string& file, const std::string& options) {
+    Picture mutool(const std::string& file, const std::string& options, const std::string& page = "1") {
         const std::string said =
-            succeed("cp " + file + " seen.xps; mutool draw -q -c rgb -o seen.png " + options + " seen.xps");
+            succeed("cp " + file + " seen.xps; mutool draw -q -c rgb -o seen.png " + options + " seen.xps " + page);
         EXPECT_THAT(said, testing::AnyOf("", "warning: ICC support is not available\n"));
         return Picture(scratch / "seen.png");
     }
@@ -438,6 +438,29 @@ TEST_F(Viewers, ImagesOfAFixedPageAreShown) {
     for (const int x : {16, 48}) {
         EXPECT_EQ(std::pair(p.at(x, 4) & 0xC0C0C0, p.at(x, 28) & 0xC0C0C0), std::pair(0xC00000, 0x0000C0)) << x;
     }
+}
+
+TEST_F(Viewers, WhatTheExamplesWriteIsShown) {
+    const std::string inputs = " $(fc-match -f '%{file}' Arial) " DWF_SOURCE_DIR "/samples/floor-plan.png ";
+    succeed(EXAMPLES "/copy_stream && " EXAMPLES "/write_model model.dwfx && " EXAMPLES "/write_sheet" + inputs +
+            "sheet.dwfx && " EXAMPLES "/write_drawing" + inputs + "drawing.dwfx");
+    for (const char* file : {"text.w2d", "binary.w2d", "model.dwfx", "sheet.dwfx"}) render(file);
+
+    // Our picture is that of the frame, which begins half an inch within the paper.
+    const Picture ours = render("drawing.dwfx --size 1000x750"), theirs = mutool("drawing.dwfx", "-r 100");
+    const auto inkWithin = [](const Picture& picture, int left, int top, int width, int height) {
+        double count = 0;
+        for (int i = 0; i < width * height; ++i) count += picture.at(left + i % width, top + i / width) != 0xFFFFFF;
+        return count / (width * height);
+    };
+    for (const auto& [left, top, width, height] : {std::array{40, 40, 300, 70}, {50, 150, 778, 550}}) {
+        const double seen = inkWithin(theirs, left + 50, top + 50, width, height);
+        EXPECT_GT(seen, 0.1);
+        EXPECT_NEAR(inkWithin(ours, left, top, width, height), seen, 0.05);
+    }
+
+    succeed(EXAMPLES "/merge_packages both.dwfx sheet.dwfx drawing.dwfx");
+    EXPECT_EQ(mutool("both.dwfx", "-r 100", "2").bytes, theirs.bytes);
 }
 
 TEST_F(Viewers, ASavedPackageIsSoundAndLooksLikeItsSource) {
