@@ -2,6 +2,7 @@
 
 #include "Common/DrawingActions.h"
 #include "Common/DrawingScale.h"
+#include "Common/FixedPage.h"
 #include "Common/PackageGraphics.h"
 #include "Common/W2dStream.h"
 #include "dwf/duzizu/rendition.h"
@@ -21,6 +22,11 @@ int StartDrawing(Vector* vector, LayerTable& layers) {
     return Vectiq_SetBackgroundColor(vector, kWhite);
 }
 
+// What a stream that names no background is shown on.
+RastiqColor DefaultBackground(const LoadContext& context) {
+    return context.paper ? SwapRedAndBlue(context.paper->color()) : kWhite;
+}
+
 }  // namespace
 
 int ConvertW2dToVector(LoadContext& context, Vector* vector, ImageDecodeFunction decodeImage) {
@@ -36,6 +42,9 @@ int ConvertW2dToVector(LoadContext& context, Vector* vector, ImageDecodeFunction
     if (result == FLT_NO_MEMORY || context.watch.refused() || context.pageIsRefused) return FLT_NO_MEMORY;
     if (result != FLT_SUCCESS && !context.drawn) return result;
 
+    if (!fixedPages && !context.hasBackground) {
+        FLT_TRY(Vectiq_SetBackgroundColor(vector, DefaultBackground(context)));
+    }
     Vectiq_SetPaintLimit(vector, context.allowance.paintLimit());
     PutExtents(vector, nullptr, nullptr);
     return ComputeDrawingScale(file.rendition().plot_info(), context);

@@ -315,6 +315,7 @@ int OnW2dLinePattern(const WT_Line_Pattern& pattern, const Drawing& drawing) {
 }
 
 int OnW2dBackground(const WT_Background& background, const Drawing& drawing) {
+    drawing.context.hasBackground = true;
     return Vectiq_SetBackgroundColor(drawing.context.vector, ColorOf(background.color()));
 }
 

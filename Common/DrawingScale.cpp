@@ -103,8 +103,12 @@ int ScaleObject(Vector* vector, ObjectHandle object, void* user) {
     return allowance.check(vector);  // an ellipse has become a path
 }
 
-int32_t UnitsCode(int32_t plotUnits) {
-    return plotUnits == WT_Plot_Info::Millimeters ? 5 : plotUnits == WT_Plot_Info::Inches ? 0 : 11;
+// A page's transform leads to its paper, and so to the paper's unit.
+int32_t UnitsCode(const WT_Plot_Info& plot, const LoadContext& context) {
+    using DWFPackaging::DWFPaper;
+    const auto paperUnits = context.pageTransform && context.paper ? context.paper->units() : DWFPaper::eNone;
+    if (paperUnits != DWFPaper::eNone) return paperUnits == DWFPaper::eMillimeters ? 5 : 0;
+    return plot.units == WT_Plot_Info::Millimeters ? 5 : plot.units == WT_Plot_Info::Inches ? 0 : 11;
 }
 
 }  // namespace
@@ -118,7 +122,7 @@ int ComputeDrawingScale(const WT_Plot_Info& plot, LoadContext& context) {
     ScalePass pass{placement, context.allowance};
     FLT_TRY(Vectiq_EnumObjects(context.vector, ScaleObject, &pass, 0));
 
-    context.unitsCode = UnitsCode(plot.units);
+    context.unitsCode = UnitsCode(plot, context);
     const UnitsRecord units{sizeof units, context.unitsCode};
     Vectiq_SetUnits(context.vector, &units);
 

@@ -33,6 +33,7 @@ int LoadContext::open(int32_t pageNumber) {
     const PageEntry& page = pageTable->pages[pageIndex];
     pageStream.emplace(page);
     pageTransform = page.transform;
+    paper = page.paper;
     pageIsRefused = page.isRefused;
     return FLT_SUCCESS;
 }

@@ -50,11 +50,13 @@ struct LoadContext {
     int32_t pageIndex = 0;
     std::optional<PageStream> pageStream;
     std::optional<PageTransform> pageTransform;
+    const DWFPackaging::DWFPaper* paper = nullptr;  // of a DWF 6 page; null without one
     bool pageIsRefused = false;
 
     Vector* vector = nullptr;
     int status = FLT_SUCCESS;  // else what stopped the drawing
     bool drawn = false;        // a line or polygon has been added
+    bool hasBackground = false;
     int32_t unitsCode = -1;
     Allowance allowance;
     ReusedBuffer<Point3> points;

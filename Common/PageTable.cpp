@@ -4,6 +4,7 @@
 
 #include "Common/limits.h"
 #include "dwf/package/Manifest.h"
+#include "dwf/package/SectionKinds.h"
 #include "dwfcore/MIME.h"
 
 namespace dwffilter {
@@ -37,9 +38,11 @@ bool ReadDescriptor(DWFSection& section) try {
 }
 
 void AddPages(DWFSection& section, bool isRefused, std::vector<PageEntry>& pages) {
+    const auto* sheet = dynamic_cast<const DWFEPlotSection*>(&section);
     for (DWFResource* resource : section.getResourcesByMIME()) {
         if (!IsPage(*resource)) continue;
         pages.push_back(EntryOf(*resource));
+        pages.back().paper = sheet ? sheet->paper() : nullptr;
         pages.back().isRefused = isRefused;
     }
 }

@@ -8,6 +8,7 @@
 
 #include "Common/Kernel.h"
 #include "dwf/package/GraphicResource.h"
+#include "dwf/package/Metadata.h"
 #include "dwf/package/reader/PackageReader.h"
 
 namespace dwffilter {
@@ -18,6 +19,7 @@ using PageTransform = DWFPackaging::DWFGraphicResource::Matrix;
 struct PageEntry {
     DWFPackaging::DWFResource* resource = nullptr;  // null for a page without bytes
     std::optional<PageTransform> transform;         // none when the section's descriptor does not give one
+    const DWFPackaging::DWFPaper* paper = nullptr;  // likewise
     bool isRefused = false;  // the descriptor was too much for the package, so the page's scale is not known
 };
 

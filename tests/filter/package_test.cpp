@@ -10,6 +10,7 @@ struct Sheet {
     std::optional<std::string> page;  // none: the archive lacks the entry
     std::string transform = "1 0 0 0  0 1 0 0  0 0 1 0  0 0 0 1";
     std::string mime = "application/x-w2d";
+    std::string paper = "";  // an element
 };
 
 const std::string kLine = stream("L 0,0 100,50 ");
@@ -28,10 +29,10 @@ protected:
             manifest += "<dwf:Section type='com.rovuzoda.dwf.ePlot' name='" + name + "'><dwf:Toc>" +
                         "<dwf:Resource role='descriptor' mime='text/xml' href='" + name + ".xml'/>" + "<dwf:Resource" +
                         resource + "/></dwf:Toc></dwf:Section>";
-            parts.emplace_back(name + ".xml",
-                               "<ePlot:Page xmlns:ePlot='DWF-ePlot:1.2' version='1.2'><ePlot:Resources>"
-                               "<ePlot:GraphicResource" +
-                                   resource + " transform='" + sheet.transform + "'/></ePlot:Resources></ePlot:Page>");
+            parts.emplace_back(name + ".xml", "<ePlot:Page xmlns:ePlot='DWF-ePlot:1.2' version='1.2'>" + sheet.paper +
+                                                  "<ePlot:Resources><ePlot:GraphicResource" + resource +
+                                                  " transform='" + sheet.transform +
+                                                  "'/></ePlot:Resources></ePlot:Page>");
             if (sheet.page) parts.emplace_back(name + ".w2d", *sheet.page);
         }
         parts.emplace_back("manifest.xml", manifest + "</dwf:Sections></dwf:Manifest>");
@@ -62,6 +63,29 @@ TEST_F(Packages, EachPageIsPlacedByItsOwnTransform) {
         EXPECT_EQ(firstObjectOfPage(1), (Points{{10, 20}, {210, 120}}));
         EXPECT_EQ((Points{xy(drawing.minimum), xy(drawing.maximum)}), (Points{{0.25, 0.25}, {210, 120}}));
         EXPECT_EQ(firstObjectOfPage(7), (Points{{1, 1}, {6, 4}}));
+    }
+}
+
+TEST_F(Packages, APageHasTheColourAndTheUnitOfItsPaper) {
+    const std::string old = "(DWF V00.55)L 0,0 100,50 (EndOfDWF)";
+    const struct {
+        std::string paper, page;
+        RastiqColor background;
+        int32_t units;
+    } cases[] = {
+        {"", kLine, 0xFFFFFF, 0},
+        {"", stream(plotInfo("mm", "0 0 9 9")), 0xFFFFFF, 5},
+        {"<ePlot:Paper units='mm' color='0 0 128'/>", kLine, 0x800000, 5},
+        {"<ePlot:Paper units='mm' color='0 0 128'/>", old, 0x800000, 5},
+        {"<ePlot:Paper units='mm' color='0 0 128'/>", stream("(Background 1,2,3,255)"), 0x030201, 5},
+        {"<ePlot:Paper units='in'/>", stream(plotInfo("mm", "0 0 9 9")), 0xFFFFFF, 0},
+    };
+    for (const auto& [paper, page, background, units] : cases) {
+        setFile(package({{.page = page, .paper = paper}}));
+        infoRequest.vector = &drawing;
+        ASSERT_EQ(fltInfo(&infoRequest), 1);
+        EXPECT_EQ(std::pair(Vectiq_GetBackgroundColor(&drawing), info.units), std::pair(background, units))
+            << paper << page;
     }
 }
 
