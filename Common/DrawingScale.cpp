@@ -126,11 +126,16 @@ int ComputeDrawingScale(const WT_Plot_Info& plot, LoadContext& context) {
     const UnitsRecord units{sizeof units, context.unitsCode};
     Vectiq_SetUnits(context.vector, &units);
 
-    // The extents begin at the corner of the printable area, wherever a page's transform puts the drawing.
-    minimum = {plot.lower_left.x, plot.lower_left.y, 0, 0};
-    maximum = {maximum.x * placement.matrix[0] + placement.origin().x,
-               maximum.y * placement.matrix[5] + placement.origin().y, 0, 0};
-    PutExtents(context.vector, &minimum, placement.degrees == 0 && !placement.mirrors ? &maximum : nullptr);
+    for (Point3* corner : {&minimum, &maximum}) {
+        *corner = {corner->x * placement.matrix[0] + placement.origin().x,
+                   corner->y * placement.matrix[5] + placement.origin().y, 0, 0};
+    }
+    if (placement.degrees != 0 || placement.mirrors) Vectiq_MeasureObjects(context.vector, &minimum, &maximum);
+    // The extents begin at the corner of the printable area, unless a page's transform puts the drawing further out.
+    const auto [left, bottom] = plot.lower_left;
+    minimum = context.pageTransform ? Point3{std::min(minimum.x, left), std::min(minimum.y, bottom), 0, 0}
+                                    : Point3{left, bottom, 0, 0};
+    PutExtents(context.vector, &minimum, &maximum);
     return FLT_SUCCESS;
 }
 

@@ -66,6 +66,26 @@ TEST_F(Packages, EachPageIsPlacedByItsOwnTransform) {
     }
 }
 
+TEST_F(Packages, APageBeginsWhereItsDrawingReachesBeyondThePrintableArea) {
+    const struct {
+        std::string plot;
+        const char* transform;
+        XY minimum, maximum;
+    } cases[] = {
+        {"", "0.1 0 0 0  0 0.1 0 0  0 0 1 0  0 0 0 1", {0, 0}, {10, 5}},
+        {"", "0.1 0 0 0  0 0.1 0 0  0 0 1 0  0 3 0 1", {0, 0.25}, {10, 8}},
+        {"", "0.1 0 0 0  0 0.1 0 0  0 0 1 0  -5 -2.5 0 1", {-5, -2.5}, {5, 2.5}},
+        {"", "0 0.1 0 0  -0.1 0 0 0  0 0 1 0  5 0 0 1", {0, 0}, {5, 10}},
+        {plotInfo("mm", "6 6 250 200"), "0.1 0 0 0  0 0.1 0 0  0 0 1 0  1 1 0 1", {1, 1}, {11, 6}},
+        {plotInfo("in", "0 0 0 0"), "0.1 0 0 0  0 0.1 0 0  0 0 1 0  1 1 0 1", {0, 0}, {11, 6}},
+    };
+    for (const auto& [plot, transform, minimum, maximum] : cases) {
+        ASSERT_EQ(load(package({{stream(plot + "L 0,0 100,50 "), transform}})), 1);
+        EXPECT_EQ(std::pair(xy(drawing.minimum), xy(drawing.maximum)), std::pair(minimum, maximum))
+            << plot << transform;
+    }
+}
+
 TEST_F(Packages, APageHasTheColourAndTheUnitOfItsPaper) {
     const std::string old = "(DWF V00.55)L 0,0 100,50 (EndOfDWF)";
     const struct {
