@@ -20,6 +20,15 @@ struct Placement {
     Point3 origin() const { return {matrix[12], matrix[13], 0, 0}; }
 };
 
+// With exchanged corners put right. A stream that names no paper may state an area without any room; where a drawing is
+// to be fitted into it, that counts as none.
+WT_Plot_Info Usable(WT_Plot_Info plot, bool isToFitInto) {
+    WT_Point_Double &a = plot.lower_left, &b = plot.upper_right;
+    if (a.x > b.x) std::swap(a.x, b.x);
+    if (a.y > b.y) std::swap(a.y, b.y);
+    return !isToFitInto || (a.x < b.x && a.y < b.y) ? plot : WT_Plot_Info();
+}
+
 Placement FitInto(const WT_Plot_Info& plot, const Point3& minimum, const Point3& maximum) {
     const WT_Point_Double &a = plot.lower_left, &b = plot.upper_right;
     std::optional<double> fitting;
@@ -113,8 +122,9 @@ int32_t UnitsCode(const WT_Plot_Info& plot, const LoadContext& context) {
 
 }  // namespace
 
-int ComputeDrawingScale(const WT_Plot_Info& plot, LoadContext& context) {
+int ComputeDrawingScale(const WT_Plot_Info& stated, LoadContext& context) {
     FLT_TRY(context.allowance.check(context.vector));
+    const WT_Plot_Info plot = Usable(stated, !context.pageTransform);
     Point3 minimum{}, maximum{};
     Vectiq_GetExtents(context.vector, &minimum, &maximum);
     const Placement placement =
