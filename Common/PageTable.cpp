@@ -17,9 +17,16 @@ bool IsPage(const DWFResource& resource) {
     return resource.mime().empty() || resource.mime() == DWFCore::DWFMIME::kW2D;
 }
 
-PageEntry EntryOf(DWFResource& resource) {
+// Whether the archive has any for the resource.
+bool HasBytes(DWFResource& resource) try {
     const auto stream = Noticed(resource.getInputStream());
-    if (!stream || stream->available() == 0) return {};
+    return stream && stream->available() > 0;
+} catch (const DWFCore::DWFDoesNotExistException&) {
+    return false;
+}
+
+PageEntry EntryOf(DWFResource& resource) {
+    if (!HasBytes(resource)) return {};
     const auto* graphic = dynamic_cast<const DWFGraphicResource*>(&resource);
     return {&resource, graphic ? std::optional(graphic->transform()) : std::nullopt};
 }

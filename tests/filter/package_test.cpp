@@ -185,11 +185,15 @@ TEST_F(Packages, ADescriptorThatMeetsALimitCostsItsOwnPage) {
     for (page.page = 1; page.page <= 3; ++page.page) EXPECT_EQ(fltLoad(&loadRequest), results[page.page - 1]);
 }
 
-TEST_F(Packages, AnEmptyPageIsCountedAndComesLast) {
-    setFile(package({{""}, {kLine}}));
-    EXPECT_EQ(firstObjectOfPage(1), (Points{{0, 0}, {100, 50}}));
-    page.page = 2;
-    EXPECT_EQ(fltLoad(&loadRequest), -7);
+TEST_F(Packages, APageThatIsEmptyOrMissingIsCountedAndComesLast) {
+    for (const auto& none : {std::optional(""s), std::optional<std::string>()}) {
+        setFile(package({{none}, {kLine}}));
+        EXPECT_EQ(firstObjectOfPage(1), (Points{{0, 0}, {100, 50}}));
+        page.page = 2;
+        EXPECT_EQ(fltLoad(&loadRequest), -7);
+        EXPECT_EQ(fltInfo(&infoRequest), -9);
+        EXPECT_EQ(info.pageCount, 2);
+    }
 }
 
 TEST_F(Packages, WithoutPagesAreEmptyDrawings) {
@@ -218,7 +222,6 @@ TEST_F(Packages, BrokenOnesAreRefused) {
         good.substr(0, good.size() / 2),
         "(DWF V06.00)" + zip({{"z.w2d", kLine}}),
         "(DWF V06.00)" + zip({{"manifest.xml", "<dwf:Manifest xmlns:dwf='DWF-Manifest:6.0'><dwf:Sect"}}),
-        package({{kLine}, {std::nullopt}}),
     };
     for (const std::string& bytes : cases) {
         EXPECT_EQ(load(bytes), -9);
