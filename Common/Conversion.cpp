@@ -6,12 +6,13 @@
 #include "Common/PackageGraphics.h"
 #include "Common/W2dStream.h"
 #include "dwf/duzizu/rendition.h"
+#include "dwf/duzizu/versions.h"
 #include "dwfcore/Override.h"
 
 namespace dwffilter {
 namespace {
 
-constexpr RastiqColor kWhite = 0xFFFFFF;
+constexpr RastiqColor kWhite = 0xFFFFFF, kBlack = 0;
 
 int StartDrawing(Vector* vector, LayerTable& layers) {
     Vectiq_EmptyVector(vector);
@@ -22,9 +23,13 @@ int StartDrawing(Vector* vector, LayerTable& layers) {
     return Vectiq_SetBackgroundColor(vector, kWhite);
 }
 
-// What a stream that names no background is shown on.
-RastiqColor DefaultBackground(const LoadContext& context) {
-    return context.paper ? SwapRedAndBlue(context.paper->color()) : kWhite;
+// What a stream that names no background is shown on: the paper's colour, or white. Before version 6.00 it begins with
+// white lines on black, and its writer may state only what differs; so white lines get the black unless something else
+// would vanish in it.
+RastiqColor DefaultBackground(const LoadContext& context, int32_t version) {
+    const RastiqColor paper = context.paper ? SwapRedAndBlue(context.paper->color()) : kWhite;
+    const bool isForBlack = version < w2d::first_package_version && context.hasWhiteLines && !context.hasBlack;
+    return paper == kWhite && isForBlack ? kBlack : paper;
 }
 
 }  // namespace
@@ -43,7 +48,7 @@ int ConvertW2dToVector(LoadContext& context, Vector* vector, ImageDecodeFunction
     if (result != FLT_SUCCESS && !context.drawn) return result;
 
     if (!fixedPages && !context.hasBackground) {
-        FLT_TRY(Vectiq_SetBackgroundColor(vector, DefaultBackground(context)));
+        FLT_TRY(Vectiq_SetBackgroundColor(vector, DefaultBackground(context, file.stream_version())));
     }
     Vectiq_SetPaintLimit(vector, context.allowance.paintLimit());
     PutExtents(vector, nullptr, nullptr);

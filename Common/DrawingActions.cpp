@@ -68,8 +68,17 @@ ObjectRecord NewRecord(const Drawing& drawing, int32_t type, std::span<Point3> p
     return record;
 }
 
+// An image's pen means nothing.
+void NoteColors(LoadContext& context, const ObjectRecord& record) {
+    if (record.type == VECTIQ_IMAGE) return;
+    const bool isLineOrText = record.type == VECTIQ_TEXT || record.brush.style == VECTIQ_BRUSH_HOLLOW;
+    context.hasWhiteLines |= isLineOrText && record.pen.color == 0xFFFFFF;
+    context.hasBlack |= record.pen.color == 0;
+}
+
 int Add(LoadContext& context, const ObjectRecord& record, ObjectHandle& object) {
     FLT_TRY(context.allowance.check(context.vector));
+    NoteColors(context, record);
     return Vectiq_AddObject(context.vector, &context.layers.current, record.type, &record, &object);
 }
 

@@ -56,7 +56,7 @@ struct LoadContext {
     Vector* vector = nullptr;
     int status = FLT_SUCCESS;  // else what stopped the drawing
     bool drawn = false;        // a line or polygon has been added
-    bool hasBackground = false;
+    bool hasBackground = false, hasWhiteLines = false, hasBlack = false;
     int32_t unitsCode = -1;
     Allowance allowance;
     ReusedBuffer<Point3> points;

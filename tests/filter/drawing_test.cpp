@@ -213,6 +213,24 @@ TEST_F(Streams, BackgroundIsWhiteUnlessFileOrHostSaysOtherwise) {
     EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0u);
 }
 
+TEST_F(Streams, BeforePackagesAreShownOnBlackWhereOnlyThatShowsThem) {
+    const std::pair<std::string, RastiqColor> cases[] = {
+        {"L 0,0 9,9 ", 0},
+        {"(Color 255,0,0,255) L 0,0 9,9 (Color 255,255,255,255)(Text 0,0 a)", 0},
+        {"v (Color 0,0,0,255) L 0,0 9,9 V (Color 255,255,255,255) L 0,0 9,9 ", 0},
+        {"L 0,0 9,9 (Color 0,0,0,255) F P 3 0,0 9,9 9,0 ", 0xFFFFFF},
+        {"F P 3 0,0 9,9 9,0 (Color 255,0,0,255) f L 0,0 9,9 ", 0xFFFFFF},
+        {"(Background 255,255,255,255) L 0,0 9,9 ", 0xFFFFFF},
+        {"", 0xFFFFFF},
+    };
+    for (const auto& [opcodes, background] : cases) {
+        ASSERT_EQ(load("(DWF V00.55)" + opcodes + "(EndOfDWF)"), 1) << opcodes;
+        EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), background) << opcodes;
+        ASSERT_EQ(load(stream(opcodes)), 1) << opcodes;
+        EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0xFFFFFFu) << opcodes;
+    }
+}
+
 TEST_F(Streams, ThatBreakOffLoadOnceALineIsDrawn) {
     EXPECT_EQ(load("(W2D V06.01) R 5,5 5 P 3 0,0 1,"), -7);
     EXPECT_EQ(load("(W2D V06.01) L 0,0 10,5 P 3 0,0 1,"), 1);
