@@ -338,10 +338,25 @@ WT_Result Always(Object& object, WT_File& file) {
     return context->status == FLT_SUCCESS ? WT_Result::Success : WT_Result::Internal_Error;
 }
 
+// A preview repeats the drawing in small, on a sheet of its own. What follows it still counts on its attributes.
+bool IsInPreview(WT_File& file) {
+    const auto format = std::as_const(file.rendition()).blockref().format();
+    return format == WT_BlockRef::Thumbnail || format == WT_BlockRef::Preview || format == WT_BlockRef::Overlay_Preview;
+}
+
+template <auto handle, class Object>
+WT_Result OutsidePreviews(Object& object, WT_File& file) {
+    return IsInPreview(file) ? WT_Result() : Always<handle>(object, file);
+}
+
 template <auto handle, class Object>
 WT_Result IfVisible(Object& object, WT_File& file) {
     if (!std::as_const(file.rendition()).visibility().visible()) return WT_Result::Success;
-    return Always<handle>(object, file);
+    return OutsidePreviews<handle>(object, file);
+}
+
+WT_Result TakePlotInfo(WT_Plot_Info& info, WT_File& file) {
+    return IsInPreview(file) ? WT_Result() : WT_Plot_Info::default_callback(info, file);
 }
 
 }  // namespace
@@ -354,12 +369,13 @@ void InstallDrawingActions(WT_File& file, ImageDecodeFunction decodeImage) {
     file.filled_ellipse_callback = IfVisible<OnW2dFilledEllipse>;
     file.outline_ellipse_callback = IfVisible<OnW2dOutlineEllipse>;
     file.text_callback = IfVisible<OnW2dText>;
-    file.image_callback = Always<OnW2dImage>;
+    file.image_callback = OutsidePreviews<OnW2dImage>;
     file.layer_callback = Always<OnW2dLayer>;
     file.url_callback = Always<OnW2dUrl>;
     file.line_weight_callback = Always<OnW2dLineWeight>;
     file.line_pattern_callback = Always<OnW2dLinePattern>;
-    file.background_callback = Always<OnW2dBackground>;
+    file.background_callback = OutsidePreviews<OnW2dBackground>;
+    file.plot_info_callback = TakePlotInfo;
     file.viewport_callback = W2dStreamNoop;
 }
 

@@ -231,6 +231,25 @@ TEST_F(Streams, BeforePackagesAreShownOnBlackWhereOnlyThatShowsThem) {
     }
 }
 
+TEST_F(Streams, PreviewsGiveOnlyTheirAttributesToWhatFollows) {
+    const std::string guid = "(Guid 1 2 3 A001020304050607)", start = " 0 " + guid + "(Time 3 4)(Time 3 4)";
+    const auto preview = [&](const std::string& kind, const std::string& guids) {
+        return "(BlockRef " + kind + start + "(Encryption 'None     ') 1 " + guids +
+               " 0 5 6 7 ((1 0 0 0)(0 1 0 0)(0 0 1 0)(0 0 0 1)))" + plotInfo("mm", "0 0 1 1") +
+               "(Background 9,9,9,255)(Color 255,0,0,255) L 0,0 5000,5000 (Text 0,9000 a)" + kImage;
+    };
+    const std::string plan = "(BlockRef Graphics" + start + " 1) L 0,0 100,50 ";
+    loadRequest.decodeImage = decodeThreeBytes;
+    for (const std::string& opcodes :
+         {preview("Thumbnail", guid) + plan, preview("Preview", guid) + plan,
+          preview("Overlay_Preview", guid + guid) + plan, "(Color 255,0,0,255)" + plan + preview("Thumbnail", guid)}) {
+        ASSERT_EQ(load("(DWF V00.55)" + opcodes + "(EndOfDWF)"), 1) << opcodes;
+        EXPECT_THAT(drawing.objects(), ElementsAre(isObject(VECTIQ_LINE, {{0.25, 0.25}, {8.25, 4.25}}))) << opcodes;
+        EXPECT_EQ(drawing.objects().at(0).pen.color, 0x0000FFu);
+        EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0xFFFFFFu);
+    }
+}
+
 TEST_F(Streams, ThatBreakOffLoadOnceALineIsDrawn) {
     EXPECT_EQ(load("(W2D V06.01) R 5,5 5 P 3 0,0 1,"), -7);
     EXPECT_EQ(load("(W2D V06.01) L 0,0 10,5 P 3 0,0 1,"), 1);
