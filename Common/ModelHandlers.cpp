@@ -84,6 +84,7 @@ public:
 
     TK_Status Execute(BStreamFileToolkit& toolkit) override {
         TK_TRY(TK_Shell::Execute(toolkit));
+        if (lod_level != 0) return TK_Ok;
         // All else that reading the shell took makes room for its faces in the vector.
         const w3d::FaceForm form = face_form();
         const std::vector<float> coordinates = std::move(points);

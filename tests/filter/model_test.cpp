@@ -96,7 +96,10 @@ TEST_F(ModelLoad, LinesAndFacesAreThinOutlinesSeenFromAbove) {
 TEST_F(ModelLoad, WhatIsDrawn) {
     const std::vector<float> withLowPoint = {10, 10, 0, 20, 10, 1, 5, 4, 2, 4.9f, 4.9f, 3};
     const std::vector<float> withNoNumbers = {10, 10, 0, 20, 10, 1, 20, 20, 2, NAN, 9, 3, -INFINITY, 0, 4};
+    std::string coarser = shell(kPolygons, kPoints, {3, 0, 1, 4});
+    coarser[4] = 1;  // its level of detail
     const std::pair<std::string, std::string> cases[] = {
+        {shell(kPolygons, kPoints, {4, 0, 1, 2, 3}) + coarser + kLine, "0 1 2 3, 0 20"},
         {line({0, 0, 20, 1, 1, 10}) + line({0, 0, 20, 1, 1, 10.00005f}) + kLine, "0 20"},
         {line({0, 0, -1.23456f, 1, 1, 11.23456f}), "-1.2345 11.2345"},
         {line({0, 0, 0, 1, 1, 1e6f}), "0 1e+06"},
