@@ -172,6 +172,22 @@ void paint(const Options& options, Size size, KeptDrawing& drawing, Picture& pic
     throw Failure(options.input, "a picture of " + asked + verdict, code);
 }
 
+void warnOfEmptyPage(const Options& options) {
+    tell("warning: page " + std::to_string(options.page) + " of " + options.input + " is empty");
+}
+
+// Whether all that is drawn has the background's colour. Takes no picture, and usually ends at the first object.
+bool isBlank(Vector* drawing) {
+    const auto passOver = [](Vector* vector, ObjectHandle object, void*) -> int {
+        ObjectRecord record{};
+        Vectiq_GetObjectData(vector, object, Vectiq_GetObjectType(object), &record);
+        const bool shows = record.type == VECTIQ_IMAGE || record.pen.color != Vectiq_GetBackgroundColor(vector);
+        Vectiq_FreeObjectData(record.type, &record);
+        return shows ? 0 : RASTIQ_SUCCESS;
+    };
+    return Vectiq_EnumObjects(drawing, passOver, nullptr, 0) == RASTIQ_SUCCESS;
+}
+
 // A value from a file must neither break the list's lines nor steer the terminal.
 std::string printable(std::u16string_view value) {
     std::u16string text(value);
@@ -207,8 +223,7 @@ void render(const Options& options) {
     Picture picture{PngWriter(destination.path()), BlankWatch(Vectiq_GetBackgroundColor(drawing.pair->vector))};
     paint(options, size, drawing, picture);
     destination.commit();
-    if (picture.watch.isBlank())
-        tell("warning: page " + std::to_string(options.page) + " of " + options.input + " is empty");
+    if (picture.watch.isBlank()) warnOfEmptyPage(options);
 }
 
 void printProperties(const Options& options) {
@@ -240,6 +255,7 @@ void convert(const Options& options) {
     SaveRequest save{output.c_str(), format, FLT_DATA_VECTOR, drawing.pair->vector};
     checkWriting(options, fltSave(&save));
     destination.commit();
+    if (isBlank(drawing.pair->vector)) warnOfEmptyPage(options);
 }
 
 }  // namespace dwfhost

@@ -199,6 +199,7 @@ TEST_F(Host, APageThatShowsNothingGetsAWarning) {
             EXPECT_EQ(succeed("host render in.w2d out.png --size 33x9 " + options),
                       "warning: page 1 of in.w2d is empty\n")
                 << options << opcodes;
+            EXPECT_EQ(succeed("host convert in.w2d out.dwf"), "warning: page 1 of in.w2d is empty\n") << opcodes;
         }
         draw("(Color 0,0,0,255) F P 4 0,0 32,0 32,8 0,8 ");
         render("in.w2d --size 33x9 " + options);
