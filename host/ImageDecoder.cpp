@@ -56,9 +56,6 @@ void beginPng(png_structp png, png_infop info) {
     png_set_expand(png);
     png_set_gray_to_rgb(png);
     png_set_scale_16(png);
-    // The first call is for images that do not tell their gamma: those of 16 bits are linear.
-    const bool isDeep = png_get_bit_depth(png, info) == 16;
-    png_set_alpha_mode(png, PNG_ALPHA_PNG, isDeep ? PNG_GAMMA_LINEAR : PNG_DEFAULT_sRGB);
     png_set_alpha_mode(png, PNG_ALPHA_PNG, PNG_DEFAULT_sRGB);
     const png_color_16 white{0, 255, 255, 255, 255};
     png_set_background(png, &white, PNG_BACKGROUND_GAMMA_SCREEN, 0, 0);
@@ -129,15 +126,35 @@ struct JpegErrors : jpeg_error_mgr {
     JpegErrors() {
         jpeg_std_error(this);
         error_exit = [](j_common_ptr decoder) { std::longjmp(static_cast<JpegErrors*>(decoder->err)->exit, 1); };
-        // Left alone, libjpeg would make up the rest of a picture that is cut short.
+        // Left alone, libjpeg would make up the rest of a picture that is cut short. It reads ahead, so the end of the
+        // data says nothing yet: an end marker takes its place, and the picture is damaged if that comes too early.
         emit_message = [](j_common_ptr decoder, int) {
-            if (decoder->err->msg_code == JWRN_JPEG_EOF) decoder->err->error_exit(decoder);
+            auto& errors = static_cast<JpegErrors&>(*decoder->err);
+            errors.isAtEnd |= errors.msg_code == JWRN_JPEG_EOF;
+            if (errors.isAtEnd && errors.msg_code == JWRN_HIT_MARKER) errors.error_exit(decoder);
         };
     }
 
     std::jmp_buf exit;
+    bool isAtEnd = false;
     jpeg_progress_mgr progress{countScans, 0, 0, 0, 0};
 };
+
+// Whether a progressive picture has got all its detail.
+bool isRefined(const jpeg_decompress_struct& decoder) {
+    if (!decoder.coef_bits) return true;
+    const std::span missingBits(*decoder.coef_bits, DCTSIZE2 * decoder.num_components);
+    return std::ranges::count(missingBits, 0) == std::ssize(missingBits);
+}
+
+// libjpeg leaves the four inks of print as they are. With Adobe's marker they are inverted: 255 stands for none.
+void convertInks(const uint8_t* inks, uint8_t* pixels, size_t count, bool areInverted) {
+    const uint8_t flip = areInverted ? 0 : 255;
+    for (; count > 0; --count, inks += 4, pixels += 3) {
+        const int light = inks[3] ^ flip;
+        for (int i = 0; i < 3; ++i) pixels[i] = ((inks[2 - i] ^ flip) * light + 127) / 255;
+    }
+}
 
 // libjpeg leaves by longjmp, so nothing here may have a destructor.
 bool readJpeg(jpeg_decompress_struct& decoder, JpegErrors& errors, Image& image) {
@@ -148,13 +165,18 @@ bool readJpeg(jpeg_decompress_struct& decoder, JpegErrors& errors, Image& image)
     jpeg_mem_src(&decoder, image.data.data(), image.data.size());
     jpeg_read_header(&decoder, TRUE);
     if (!image.allocate(decoder.image_width, decoder.image_height)) return false;
-    decoder.out_color_space = JCS_EXT_BGR;
+    const bool isPrint = decoder.out_color_space == JCS_CMYK;
+    if (!isPrint) decoder.out_color_space = JCS_EXT_BGR;
     jpeg_start_decompress(&decoder);
+    const auto pool = reinterpret_cast<j_common_ptr>(&decoder);
+    const JSAMPARRAY inks =
+        isPrint ? decoder.mem->alloc_sarray(pool, JPOOL_IMAGE, 4 * decoder.output_width, 1) : nullptr;
     while (decoder.output_scanline < decoder.output_height) {
         JSAMPROW pixels = image.row(decoder.output_scanline);
-        jpeg_read_scanlines(&decoder, &pixels, 1);
+        jpeg_read_scanlines(&decoder, inks ? inks : &pixels, 1);
+        if (inks) convertInks(*inks, pixels, decoder.output_width, decoder.saw_Adobe_marker);
     }
-    return true;
+    return !errors.isAtEnd || isRefined(decoder);
 }
 
 bool decodeJpeg(Image& image) {

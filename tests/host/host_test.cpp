@@ -258,8 +258,16 @@ std::string pngImage() {
     return bytes.substr(0, size);
 }
 
-// With `scans` it is progressive, and each scan after the first brings one coefficient.
-std::string jpegImage(int scans = 0) {
+// The same pixels as cyan, magenta, yellow and black.
+std::vector<uint8_t> imageInks(uint8_t full) {
+    std::vector<uint8_t> inks(16 * 16 * 4, 255 - full);
+    for (size_t i = 0; i < 16 * 16; ++i) inks[4 * i + 1] = inks[4 * i + (i < 128 ? 2 : 0)] = full;
+    return inks;
+}
+
+// With `scans` it is progressive, and each scan after the first brings one coefficient. Inks are inverted for Adobe.
+enum class Jpeg { eColors, eInks, eAdobeInks };
+std::string jpegImage(int scans = 0, Jpeg kind = Jpeg::eColors) {
     jpeg_compress_struct encoder;
     jpeg_error_mgr errors;
     encoder.err = jpeg_std_error(&errors);
@@ -268,16 +276,18 @@ std::string jpegImage(int scans = 0) {
     unsigned long size = sizeof bytes;
     jpeg_mem_dest(&encoder, &start, &size);
     encoder.image_width = encoder.image_height = 16;
-    encoder.input_components = 3;
-    encoder.in_color_space = JCS_RGB;
+    const bool hasInks = kind != Jpeg::eColors;
+    encoder.input_components = hasInks ? 4 : 3;
+    encoder.in_color_space = hasInks ? JCS_CMYK : JCS_RGB;
     jpeg_set_defaults(&encoder);
+    encoder.write_Adobe_marker = kind == Jpeg::eAdobeInks;
     std::vector<jpeg_scan_info> script = {{3, {0, 1, 2}, 0, 0, 0, 0}};
     for (int i = 1; i < scans; ++i) script.push_back({1, {i % 3}, (i + 2) / 3, (i + 2) / 3, 0, 0});
     if (scans > 0) encoder.scan_info = script.data();
     encoder.num_scans = scans;
     jpeg_start_compress(&encoder, TRUE);
-    std::vector<uint8_t> pixels = imagePixels();
-    for (JSAMPROW row = pixels.data(); encoder.next_scanline < 16; row += 16 * 3)
+    std::vector<uint8_t> pixels = hasInks ? imageInks(kind == Jpeg::eInks ? 255 : 0) : imagePixels();
+    for (JSAMPROW row = pixels.data(); encoder.next_scanline < 16; row += 16 * encoder.input_components)
         jpeg_write_scanlines(&encoder, &row, 1);
     jpeg_finish_compress(&encoder);
     jpeg_destroy_compress(&encoder);
@@ -302,6 +312,9 @@ TEST_F(Host, OfAStreamsImagesOnlyThoseMarkedAsJpegAreShown) {
     const std::pair shown(0xC00000, 0x0000C0), paper(0xC0C0C0, 0xC0C0C0);
     EXPECT_EQ(halves(withImage(jpegImage())), shown);
     EXPECT_EQ(halves(withImage(jpegImage(dwfhost::limits::kJpegScans))), shown);
+    EXPECT_EQ(halves(withImage(jpegImage(0, Jpeg::eInks))), shown);
+    EXPECT_EQ(halves(withImage(jpegImage(0, Jpeg::eAdobeInks))), shown);
+    EXPECT_EQ(halves(withImage(jpegImage().substr(0, jpegImage().size() - 2))), shown) << "without its end marker";
     EXPECT_EQ(halves(withImage(pngImage(), "Group4PNGImage PNG")), paper);
     EXPECT_EQ(halves(withImage(pngImage())), shown) << "the decoder goes by the bytes, not by the mark";
     EXPECT_EQ(halves(withImage(pngImage().substr(0, pngImage().size() - 20))), shown)
@@ -311,11 +324,13 @@ TEST_F(Host, OfAStreamsImagesOnlyThoseMarkedAsJpegAreShown) {
 TEST_F(Host, OtherImagesCostAWarningOnly) {
     const std::string png = pngImage(), jpeg = jpegImage();
     const std::string giant = std::string(jpeg).replace(jpeg.find("\xFF\xC0") + 5, 4, "\x3F\xFF\x3F\xFF");
+    const std::string coarse = jpegImage(9).substr(0, jpegImage(9).rfind("\xFF\xDA"));
     const std::string unreadable = "no JPEG or PNG that can be read";
     const std::pair<std::string, std::string> cases[] = {
         {"GIF89a", unreadable},
         {png.substr(0, 60), unreadable},
-        {jpeg.substr(0, jpeg.size() - 9), unreadable},
+        {jpeg.substr(0, jpeg.size() - 4), unreadable},
+        {coarse, unreadable},
         {giant, unreadable},
         {giant + std::string(30'000, ' '), "too large"},  // long enough for its header to be believed
         {jpegImage(dwfhost::limits::kJpegScans + 1), unreadable}};
@@ -351,6 +366,13 @@ std::string blackPng(uint32_t side, const std::string& otherChunks = "") {
     const std::string size = bigEndian(side), rows((side + 7) / 8 * side + side, '\0');
     return "\x89PNG\r\n\x1A\n" + pngChunk("IHDR" + size + size + "\1\0\0\0\0"s) + otherChunks +
            pngChunk("IDAT" + packed(rows)) + pngChunk("IEND");
+}
+
+TEST_F(Host, ADeepImageHasTheColoursOfAFlatOne) {
+    const std::string size = bigEndian(1), pixel = "\0\x80\x80\x40\x40\xC8\xC8"s;
+    draw(withImage("\x89PNG\r\n\x1A\n" + pngChunk("IHDR" + size + size + "\x10\2\0\0\0"s) +
+                   pngChunk("IDAT" + packed(pixel)) + pngChunk("IEND")));
+    EXPECT_EQ(render("in.w2d --size 64x32").at(16, 16), 0x8040C8);
 }
 
 TEST_F(Host, AnImageMayHaveAllThePixelsThatTheFilterTakes) {
