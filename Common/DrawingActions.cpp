@@ -359,14 +359,23 @@ WT_Result TakePlotInfo(WT_Plot_Info& info, WT_File& file) {
     return IsInPreview(file) ? WT_Result() : WT_Plot_Info::default_callback(info, file);
 }
 
+// An index that the colour map lacks leaves the alpha at 0 too, but says nothing of it.
+template <auto handle, class Area>
+WT_Result UnlessTransparent(Area& area, WT_File& file) {
+    const WT_Rendition& rendition = file.rendition();
+    const WT_Color& color = rendition.color();
+    const bool isKnown = color.index() == WT_Color::no_index || rendition.color_map().contains(color.index());
+    return isKnown && color.rgba().a == 0 ? WT_Result() : IfVisible<handle>(area, file);
+}
+
 }  // namespace
 
 void InstallDrawingActions(WT_File& file, ImageDecodeFunction decodeImage) {
     file.host = reinterpret_cast<void*>(decodeImage);
     file.polyline_callback = IfVisible<OnW2dPolyline>;
-    file.polygon_callback = IfVisible<OnW2dPolygon>;
-    file.polytriangle_callback = IfVisible<OnW2dPolytriangle>;
-    file.filled_ellipse_callback = IfVisible<OnW2dFilledEllipse>;
+    file.polygon_callback = UnlessTransparent<OnW2dPolygon>;
+    file.polytriangle_callback = UnlessTransparent<OnW2dPolytriangle>;
+    file.filled_ellipse_callback = UnlessTransparent<OnW2dFilledEllipse>;
     file.outline_ellipse_callback = IfVisible<OnW2dOutlineEllipse>;
     file.text_callback = IfVisible<OnW2dText>;
     file.image_callback = OutsidePreviews<OnW2dImage>;

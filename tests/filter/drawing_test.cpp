@@ -60,6 +60,10 @@ TEST_F(Objects, TakeColourWeightAndPattern) {
 TEST_F(Objects, InvisibleOnesAreLeftOut) {
     EXPECT_THAT(draw("v L 1,1 2,2 T 3 1,1 2,2 3,1 R 9,9 5 (Text 5,5 a) F P 3 1,1 2,2 3,1 R 9,9 5 V L 3,3 4,4"),
                 ElementsAre(isObject(VECTIQ_LINE, {{3, 3}, {4, 4}})));
+    const std::string areas = "F P 3 1,1 2,2 3,1 T 3 1,1 2,2 3,1 R 9,9 5 ";
+    EXPECT_THAT(draw("(Color 1,2,3,0)" + areas), ElementsAre());
+    EXPECT_THAT(draw("(ColorMap 1 0,0,0,0) C 0 " + areas), ElementsAre());
+    EXPECT_EQ(draw("C 999 " + areas).size(), 3u) << "a colour that the map lacks is black";
 }
 
 TEST_F(Objects, EllipsesAreOfSixKinds) {
