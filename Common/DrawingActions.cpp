@@ -253,7 +253,9 @@ int OnW2dText(const WT_Text& text, const Drawing& drawing) {
 
 // ---- Images ----
 
+// In a stream the visibility is not for images.
 int OnW2dImage(const WT_Image& image, const Drawing& drawing) {
+    if (drawing.context.kind == FileKind::Dwfx && !drawing.rendition.visibility().visible()) return FLT_SUCCESS;
     Allowance& allowance = drawing.context.allowance;
     if (!drawing.decodeImage || !allowance.mayDecodeImage(drawing.context.vector)) return FLT_SUCCESS;
     Bitmap bitmap;

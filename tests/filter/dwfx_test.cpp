@@ -92,6 +92,21 @@ TEST_F(DwfxLoad, APageFindsOnlyThePartsOfItsOwnFolder) {
     EXPECT_EQ(decoded, "AC");
 }
 
+TEST_F(DwfxLoad, AnImageIsHiddenLikeAnyOtherObject) {
+    loadRequest.decodeImage = [](const void*, BitmapRecord*, int, int, int, int, int, int) { return 1; };
+    Sheet sheet{.parts = {{"a", "A"}}};
+    for (const std::string number : {"0", "1", "2"}) {
+        sheet.markup += "<Path Name='N" + number + "' Opacity='" + (number == "1" ? "0" : "1") +
+                        "' Fill='{StaticResource a}' Data='M0,0h9v9h-9z'/>";
+        sheet.sideFile +=
+            "<Image refName='N" + number + "' Format='8' Width='1' Height='1' Area='" + number + ",0,9,9' Ref='a'/>";
+    }
+    ASSERT_EQ(loadSheets({sheet}), 1);
+    const std::vector<Object> images = drawing.objects();
+    ASSERT_EQ(images.size(), 2u);
+    EXPECT_EQ(images[1].at[0], (XY{0.25 + 8 * 2. / 9, 0.25}));
+}
+
 TEST_F(DwfxLoad, AllSheetsShareOneAllowanceForTheirMarkup) {
     const std::string blanks(9 << 20, ' ');
     EXPECT_EQ(loadSheets({kLine, {blanks}, {"", blanks}}), 1);
