@@ -5,6 +5,7 @@
 #include "dwf/XAML/file.h"
 #include "dwf/duzizu/drawables/image.h"
 #include "dwf/dwfx/reader/XML.h"
+#include "dwf/opc/PartName.h"
 #include "dwf/package/GraphicResource.h"
 #include "dwf/package/SectionKinds.h"
 #include "dwf/package/reader/PackageReader.h"
@@ -55,19 +56,18 @@ int OpenMarkup(LoadContext& context, DWFResource& resource, Stream& stream) {
 // Opens the parts that a page names: resources of its own section.
 class Access : public WT_OpcResourceMaterializer {
 public:
-    Access(DWFResourceContainer& container, Allowance& allowance) : m_container(container), m_allowance(allowance) {}
+    Access(DWFSection& section, const DWFResource& page, Allowance& allowance)
+        : m_section(section), m_folders{OPCPartName::folderOf(page.href())}, m_allowance(allowance) {
+        // The side file repeats the names of the dictionary, which may lie elsewhere together with its images.
+        const auto dictionaries = section.findResourcesByRole(DWFXML::Role::GraphicsDictionary2D);
+        if (dictionaries->valid()) m_folders.push_back(OPCPartName::folderOf(dictionaries->get()->href()));
+    }
 
     WT_Result getPartInputStream(const DWFString& uri, Stream& stream) override try {
-        // All parts of a section lie in one folder. The search is paid for too, whatever it finds.
-        const auto all = m_container.getResourcesByHREF();
-        const std::u16string_view first = all->valid() ? all->key().view() : u"";
-        const std::u16string_view folder = first.substr(0, first.rfind(u'/') + 1);
-        if (!m_allowance.admitPart(sizeof(char16_t) * folder.size())) return WT_Result::Out_Of_Memory;
-        const bool dotted = uri.startsWith(u"./");
-        if (!dotted && uri.findFirst(u'/') >= 0) return WT_Result::Unsupported_Data;
-        const std::u16string_view name = uri.view().substr(dotted ? 2 : 0);
-        DWFResource* resource = m_container.findResourceByHREF(name);
-        if (!resource) resource = m_container.findResourceByHREF(DWFString(folder) + name);
+        // The search is paid for too, whatever it finds.
+        if (!m_allowance.admitPart(m_folders.front().bytes() + m_folders.back().bytes()))
+            return WT_Result::Out_Of_Memory;
+        DWFResource* const resource = find(uri);
         if (!resource) return WT_Result::Named_View_Not_Found;
         const auto part = PartBehind(*resource);
         if (!part) return WT_Result::Internal_Error;
@@ -79,7 +79,18 @@ public:
     }
 
 private:
-    DWFResourceContainer& m_container;
+    DWFResource* find(const DWFString& uri) const {
+        for (const DWFString& folder : m_folders) {
+            const DWFString part = OPCPartName::resolve(uri, folder);
+            for (const std::u16string_view href : {part.view(), OPCPartName::entryName(part)}) {
+                if (DWFResource* const resource = m_section.findResourceByHREF(href)) return resource;
+            }
+        }
+        return nullptr;
+    }
+
+    const DWFSection& m_section;
+    std::vector<DWFString> m_folders;
     Allowance& m_allowance;
 };
 
@@ -129,7 +140,7 @@ int ReadObjects(WT_XAML_File& file, LoadContext& context, ImageDecodeFunction de
 }  // namespace
 
 int LoadFixedPage(LoadContext& context, DWFSection& section, DWFResource& page, ImageDecodeFunction decodeImage) {
-    Access access(section, context.allowance);
+    Access access(section, page, context.allowance);
     WT_XAML_File file;
     file.opcResourceMaterializer = &access;
     FLT_TRY(OpenMarkup(context, page, file.xamlInputStream));

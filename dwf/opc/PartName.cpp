@@ -20,6 +20,27 @@ std::u16string_view extension(std::u16string_view name) {
 
 std::u16string_view entryName(std::u16string_view name) { return name.substr(name.starts_with(u'/') ? 1 : 0); }
 
+DWFString folderOf(std::u16string_view name) {
+    const std::u16string_view entry = entryName(name);
+    return u"/" + DWFString(entry.substr(0, entry.rfind(u'/', entry.find(u'?')) + 1));
+}
+
+DWFString resolve(std::u16string_view name, std::u16string_view folder) {
+    if (name.find_first_of(u":{") != name.npos) return name;
+
+    if (name.starts_with(u'/')) folder = {};
+    for (;;) {
+        if (name.starts_with(u"./")) {
+            name.remove_prefix(2);
+        } else if (name.starts_with(u"../")) {
+            name.remove_prefix(3);
+            if (folder.size() > 1) folder = folder.substr(0, folder.rfind(u'/', folder.size() - 2) + 1);
+        } else {
+            return DWFString(folder) + name;
+        }
+    }
+}
+
 DWFString relationshipsOf(std::u16string_view name) {
     const std::u16string_view file = fileName(name);
     const std::u16string_view folder = name.substr(0, name.size() - file.size());

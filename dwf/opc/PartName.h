@@ -1,7 +1,7 @@
 #pragma once
 
 // Part names as text. A part name is absolute ("/a/b.xml"); its ZIP entry is the same without the first "/".
-// Nothing here escapes, resolves or folds a name.
+// Nothing here escapes or folds a name.
 
 #include <string>
 #include <string_view>
@@ -20,6 +20,13 @@ std::u16string_view fileName(std::u16string_view name);
 std::u16string_view extension(std::u16string_view name);
 
 std::u16string_view entryName(std::u16string_view name);
+
+// The folder of a part, or of a piece of one ("/a/page.fpage?canvas"): "/a/". Always between two "/".
+DWFCore::DWFString folderOf(std::u16string_view name);
+
+// The part that a document in that folder means by a name: from "/a/b/", "c.png" is "/a/b/c.png", "../c.png" is
+// "/a/c.png", and "/c.png" is itself. An address elsewhere and an expression in braces come back as they are.
+DWFCore::DWFString resolve(std::u16string_view name, std::u16string_view folder);
 
 // The name of the part that holds the relationships of the named one.
 DWFCore::DWFString relationshipsOf(std::u16string_view name);

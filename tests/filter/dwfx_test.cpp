@@ -77,19 +77,24 @@ TEST_F(DwfxLoad, DamageIsReportedUnlessSomethingIsDrawn) {
     }
 }
 
-TEST_F(DwfxLoad, APageFindsOnlyThePartsOfItsOwnFolder) {
+TEST_F(DwfxLoad, APageNamesItsPartsFromItsOwnFolder) {
     static std::string decoded;
     loadRequest.decodeImage = [](const void* data, BitmapRecord*, int, int, int, int bytes, int, int) {
         decoded.append(static_cast<const char*>(data), bytes);
         return 1;
     };
-    Sheet sheet{.parts = {{"a.png", "A"}, {"b.png", "B"}, {"c.png", "C"}}};
-    for (const std::string name : {"./a.png", "/1/b.png", "../1/b.png", "none.png", "c.png"}) {
+    Sheet sheet{.parts = {{"a.png", "A"}, {"b.png", "B"}, {"c.png", "C"}, {"in/d.png", "D"}}};
+    for (const std::string name : {"./a.png", "/1/b.png", "../1/b.png", "none.png", "c.png", "in/d.png", "/0/e.png",
+                                   "../0/e.png", "/0/unlisted.png"}) {
         sheet.sideFile += "<PNG_Group4_Image Format='12' Width='1' Height='1' Area='0,0,9,9' Ref='" + name + "'/>";
     }
+    Parts parts = dwfxParts({sheet});
+    parts["0/e.png"] = parts["0/unlisted.png"] = "E";
+    std::string& descriptor = parts["1/descriptor.xml"];
+    descriptor.insert(descriptor.find("</Resources>"), "<Resource role='raster reference' href='/0/e.png'/>");
     decoded.clear();
-    EXPECT_EQ(loadSheets({sheet}), 1);
-    EXPECT_EQ(decoded, "AC");
+    EXPECT_EQ(load(packDwfx(parts)), 1);
+    EXPECT_EQ(decoded, "ABBCDEE");
 }
 
 TEST_F(DwfxLoad, AnImageIsHiddenLikeAnyOtherObject) {
