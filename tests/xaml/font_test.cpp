@@ -194,5 +194,23 @@ TEST(Images, WithFewerPixelsThanTheySayAreNotHandedOut) {
     EXPECT_EQ(drawables(page), Trace{"Image"});
 }
 
+TEST(Images, ThatAreNotToBeHadLeaveNothingInTheirPlace) {
+    const std::string frame = "<Path Name='N1' Fill='{StaticResource R0}' Data='M0,0h9v9h-9z'/>";
+    for (const std::string image : {"Ref='none' Format='8' Width='1' Height='1' Area='0,0,9,9'",
+                                    "Ref='a' Format='6' Width='9' Height='9' Area='0,0,9,9'", "Ref='a' Format='8'"}) {
+        Page page = by_hand(frame, "<Image refName='N1' " + image + "/>");
+        page.parts["a"] = "RGB";
+        EXPECT_EQ(drawables(page), Trace{}) << image;
+    }
+    EXPECT_EQ(drawables(by_hand(frame, "<Polygon refName='N1'/>")).size(), 1) << "a pattern";
+
+    for (const std::string brush : {"ImageBrush", "VisualBrush"}) {
+        Page page = by_hand("<Canvas.Resources><ResourceDictionary Source='a'/></Canvas.Resources>" + frame, "");
+        page.w2x.clear();
+        page.parts["a"] = "<ResourceDictionary><" + brush + " x:Key='R0'/></ResourceDictionary>";
+        EXPECT_EQ(drawables(page).size(), brush == "VisualBrush") << "without a side file";
+    }
+}
+
 }  // namespace
 }  // namespace xaml_test

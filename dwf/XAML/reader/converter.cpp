@@ -3,7 +3,6 @@
 #include <numbers>
 
 #include "dwf/XAML/markup/numbers.h"
-#include "dwf/XAML/reader/parser.h"
 #include "dwf/XAML/rendition.h"
 
 #define XAML_INCLUDE_CLASSES
@@ -132,8 +131,7 @@ void XamlConverter::convert(const XamlPath& path) {
     }
 
     const XamlBrush &fill = path.get<attr::Fill>(), &stroke = path.get<attr::Stroke>();
-    const bool frames_image = fill.is_reference() && (m_queue.findById(WT_Object::Image_ID) ||
-                                                      m_queue.findById(WT_Object::PNG_Group4_Image_ID));
+    const bool frames_image = fill.is_reference() && m_turn.image == m_turn.number;
     const bool filled = fill && !frames_image, has_one_brush = filled != static_cast<bool>(stroke);
     if (has_one_brush) convert_color(filled ? fill : stroke);
     complete_dash_pattern(path);

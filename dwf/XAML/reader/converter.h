@@ -2,13 +2,15 @@
 
 #include "dwf/XAML/file.h"
 #include "dwf/XAML/markup/elements.h"
+#include "dwf/XAML/reader/parser.h"
 
 // Turns the elements of a page into objects in the file's queue. It makes the colours, fills and visibilities that
 // differ from what the caller will have, and the drawables that nothing announces; and it completes the objects that
 // wait. What does not fit them is passed over. It serves one turn at a time.
 class XamlConverter {
 public:
-    explicit XamlConverter(WT_XAML_File& file) : m_file(file), m_queue(file.object_list()) {}
+    XamlConverter(WT_XAML_File& file, const xaml::Turn& turn)
+        : m_file(file), m_turn(turn), m_queue(file.object_list()) {}
 
     // The queue has been emptied.
     void begin_turn() { m_open = nullptr; }
@@ -45,6 +47,7 @@ private:
     void queue_complete(std::unique_ptr<WT_Object> object);
 
     WT_XAML_File& m_file;
+    const xaml::Turn& m_turn;
     xaml::Object_List& m_queue;
     WT_Object* m_open = nullptr;
     int m_ghosts_left = 0;  // the Glyphs of the open text that are only copies of it

@@ -36,12 +36,27 @@ size_t cost_of(const Element& element) {
     return cost;
 }
 
+// Finds the brushes of a dictionary that show images.
+class Image_Finder : public DWFCore::DWFXMLCallback {
+public:
+    explicit Image_Finder(std::set<std::string, std::less<>>& fills) : m_fills(fills) {}
+
+    void notifyStartElement(const char* name, const char** attributes) override {
+        if (std::string_view(name) != "ImageBrush") return;
+        if (const auto key = Attribute_Map(attributes).find("x:Key"))
+            m_fills.insert("{StaticResource " + std::string(*key) + "}");
+    }
+
+private:
+    std::set<std::string, std::less<>>& m_fills;
+};
+
 }  // namespace
 
 WT_XAML_Xaml_Parser::WT_XAML_Xaml_Parser(WT_XAML_File& file, Turn& turn)
     : Parser(unless_empty(*file.xamlInputStream), turn),
       m_file(file),
-      m_converter(file),
+      m_converter(file, turn),
       m_has_side_file(file.w2xInputStream) {}
 
 int64_t WT_XAML_Xaml_Parser::number_of(std::string_view element, const Attribute_Map& attributes) {
@@ -56,7 +71,9 @@ void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attri
     if (number < m_turn.number || (number < m_turn.skip_below && attributes.find("Name"))) return skip_element();
 
     if (name == "Path") {
-        open<XamlPath>(attributes, u"Error parsing Path attributes.");
+        XamlPath& path = open<XamlPath>(attributes, u"Error parsing Path attributes.");
+        if (!m_images.empty() && m_images.contains(attributes.find("Fill").value_or("")))
+            path.get<attr::Fill>().clear();
     } else if (name == "Glyphs") {
         open<XamlGlyphs>(attributes, u"Error parsing Glyph attributes.");
     } else if (name == "Canvas") {
@@ -109,9 +126,25 @@ Element& WT_XAML_Xaml_Parser::open(const Attribute_Map& attributes, const char16
 void WT_XAML_Xaml_Parser::read_property(std::string_view name, const Attribute_Map& attributes) {
     if (name == "LinearGradientBrush") return read_gradient(attributes);
     if (name == "GradientStop") return read_gradient_stop(attributes);
-    // Its part is not opened: the side file has all that the brushes could tell.
-    const bool names_dictionary = name == "ResourceDictionary" && innermost<XamlCanvas>() && attributes.find("Source");
-    if (!names_dictionary && std::ranges::count(wrappers, name) == 0) throw DWFUnexpectedException(u"Corrupted File.");
+    const auto dictionary =
+        name == "ResourceDictionary" && innermost<XamlCanvas>() ? attributes.find("Source") : std::nullopt;
+    if (!dictionary && std::ranges::count(wrappers, name) == 0) throw DWFUnexpectedException(u"Corrupted File.");
+    // The side file has all that the brushes could tell.
+    if (dictionary && !m_has_side_file) read_dictionary(*dictionary);
+}
+
+// An image needs the side file, and without one it must not pass for an area either.
+void WT_XAML_Xaml_Parser::read_dictionary(std::string_view source) {
+    std::string text;
+    if (m_file.read_part(source, text) != WT_Result::Success) return;
+    spend(limits::cost_per_text_byte * text.size());
+    Image_Finder finder(m_images);
+    DWFCore::DWFBufferInputStream document(std::move(text));
+    try {
+        DWFCore::DWFXMLParser(&finder).parseDocument(document);
+    } catch (const DWFCore::DWFException&) {
+        // What it has told up to the damage holds.
+    }
 }
 
 // Gradients mean something only in a Gouraud shape. Here their points are logical ones.

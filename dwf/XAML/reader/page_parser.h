@@ -1,5 +1,7 @@
 #pragma once
 
+#include <set>
+#include <string>
 #include <variant>
 
 #include "dwf/XAML/reader/converter.h"
@@ -32,13 +34,15 @@ private:
         return std::get_if<Element>(&m_levels[m_levels[m_depth].drawable].element);
     }
     void read_property(std::string_view name, const xaml::Attribute_Map& attributes);
+    void read_dictionary(std::string_view source);
     void read_gradient(const xaml::Attribute_Map& attributes);
     void read_gradient_stop(const xaml::Attribute_Map& attributes);
 
     WT_XAML_File& m_file;
     XamlConverter m_converter;
     const bool m_has_side_file;
-    std::vector<Level> m_levels{1};  // the first stands for the document
+    std::set<std::string, std::less<>> m_images;  // as "Fill" names them; known only without a side file
+    std::vector<Level> m_levels{1};               // the first stands for the document
     size_t m_depth = 0;
     int64_t m_converter_turn = 0;
 };

@@ -23,6 +23,7 @@ struct Turn {
 
     int64_t number = 0;
     int64_t skip_below = 0;  // the elements of the page below this number are the expansion of a macro
+    int64_t image = -1;  // the last number for which the side file has named an image, even one that is not to be had
     size_t prefix_length = 0;
 };
 

@@ -13,6 +13,7 @@ using namespace xaml;
 struct WT_XAML_W2X_Parser::Class_Reader {
     std::unique_ptr<WT_Object> (*read)(const Attribute_Map&, WT_XAML_File&);
     size_t (*weigh)(const WT_Object&);
+    bool is_image;
     std::string_view child = {};
     WT_Result (*read_child)(WT_Object&, const Attribute_Map&, WT_XAML_File&) = nullptr;
     WT_Result (*read_text)(WT_Object&, std::string_view, WT_XAML_File&) = nullptr;
@@ -30,6 +31,9 @@ std::unique_ptr<WT_Object> read(const Attribute_Map& attributes, WT_XAML_File& f
     if (result != WT_Result::Success && result != WT_Result::Minor_Revision_Too_New) return nullptr;
     return object;
 }
+
+template <class Class>
+constexpr bool is_image = std::derived_from<Class, WT_Raster>;
 
 // The memory of an object, as far as the length of its tag does not tell it.
 template <class Class>
@@ -50,7 +54,7 @@ size_t text_cost(const Attribute_Map& attributes) {
 template <class Class>
 void enter(Reader_Table& table) {
     if (Class::element.name.empty() || !Class::element.is_read) return;
-    Class_Reader& reader = table[Class::element.name] = {read<Class>, weigh<Class>};
+    Class_Reader& reader = table[Class::element.name] = {read<Class>, weigh<Class>, is_image<Class>};
     if constexpr (requires { Class::child; }) {
         reader.child = Class::child;
         reader.read_child = [](WT_Object& object, const Attribute_Map& attributes, WT_XAML_File& file) {
@@ -124,6 +128,7 @@ void WT_XAML_W2X_Parser::read_child(std::string_view name, const Attribute_Map& 
 void WT_XAML_W2X_Parser::read_object(const Class_Reader& reader, const Attribute_Map& attributes) {
     if (m_file.object_list().empty() && m_open.empty()) m_queued_bytes = 0;
     std::unique_ptr<WT_Object> object = reader.read(attributes, m_file);
+    if (reader.is_image) m_turn.image = m_turn.number;
     if (object) {
         charge(text_cost(attributes));
         if (!reader.read_text) charge(reader.weigh(*object));
