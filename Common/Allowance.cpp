@@ -34,12 +34,13 @@ bool Allowance::admitPart(uint64_t bytes) {
     return true;
 }
 
-// Only the decoder learns the size of an image, so there has to be room for a large one.
+// Only the decoder learns the size of an image, so there has to be room for a large one, as far as pixels are left.
 bool Allowance::mayDecodeImage(const Vector* vector) {
     // The reader of a fixed page may hold a good deal at this time, and gives it back before the drawing is done.
     const DWFCore::Override current(m_packageMemory, m_packageMemory);
     settle(vector);
-    return m_pixels < limits::kPagePixels.of(m_fileBytes) && hasRoom(vector, 3 * limits::kPagePixels.base);
+    const uint64_t left = limits::kPagePixels.left(m_fileBytes, m_pixels);
+    return left > 0 && hasRoom(vector, 3 * std::min(left, limits::kPagePixels.base));
 }
 
 bool Allowance::admitImage(const Vector* vector, const BitmapRecord& bitmap) {

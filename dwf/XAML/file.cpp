@@ -77,7 +77,7 @@ WT_Result WT_XAML_File::open_part(const DWFString& uri, std::unique_ptr<DWFInput
 }
 
 WT_Result WT_XAML_File::read_part(const DWFString& uri, std::string& bytes) try {
-    if (m_reader) m_reader->side_parser().spend(xaml::limits::cost_per_stream);
+    if (m_reader) m_reader->side_parser().spend(xaml::limits::cost_per_part);
     std::unique_ptr<DWFInputStream> stream;
     const WT_Result opened = open_part(uri, stream);
     // A reader goes on without a part that the caller cannot afford.

@@ -23,8 +23,9 @@ constexpr size_t cost_per_item = 128;   // an element of the page, or a child of
 constexpr size_t cost_per_figure = 16;  // on its way to the caller
 constexpr size_t cost_per_point = 8;
 constexpr size_t cost_per_text_byte = 4;     // of a name, a string or Base64
-constexpr size_t cost_per_stream = 8 << 10;  // for opening a part or a nested stream
-constexpr size_t cost_per_part_byte = 2;
+constexpr size_t cost_per_stream = 8 << 10;  // for opening a nested stream
+constexpr size_t cost_per_part = 2 << 10;    // for opening one
+constexpr size_t cost_per_part_byte = 2;     // until the next turn
 constexpr size_t cost_per_nested_byte = 8;
 
 // The points and arcs of one "Data" or "Clip" that is written. More could need a tag that no XML parser of ours takes.

@@ -130,16 +130,27 @@ TEST_F(DwfxLoad, ALongPathIsAsGoodAsManyShortOnes) {
     EXPECT_EQ(drawing.objects().size(), 1'000'002);
 }
 
-TEST_F(DwfxLoad, APartThatIsNamedAgainAndAgainIsDroppedBeforeTheDrawing) {
-    static int decoded;
-    loadRequest.decodeImage = [](const void*, BitmapRecord*, int, int, int, int, int, int) { return ++decoded, 1; };
-    Sheet sheet{.markup = kLine.markup, .parts = {{"a.png", std::string(10 << 20, 'a')}}};
-    for (int i = 0; i < 9; ++i) {
-        sheet.sideFile += "<PNG_Group4_Image Format='12' Width='1' Height='1' Area='0,0,9,9' Ref='a.png'/>";
-    }
-    decoded = 0;
-    EXPECT_EQ(loadSheets({sheet}), 1);
-    EXPECT_EQ(decoded, 3);
+TEST_F(DwfxLoad, APartMayBeNamedForAllThePixelsOfAPageButNotWithoutEnd) {
+    static int shown;
+    loadRequest.decodeImage = [](const void*, BitmapRecord* bitmap, int size, int, int, int, int, int) {
+        ++shown;
+        Rastiq_InitBitmap(bitmap, size, 300, 300, 24);
+        return Rastiq_AllocBitmapData(bitmap, 1);
+    };
+    const auto count = [&](size_t bytes, int times) {
+        Sheet sheet{.markup = kLine.markup, .parts = {{"a.png", std::string(bytes, 'a')}}};
+        for (int i = 0; i < times; ++i) {
+            sheet.sideFile += "<PNG_Group4_Image refName='N" + std::to_string(i) +
+                              "' Format='12' Width='1' Height='1' Area='0,0,9,9' Ref='a.png'/>";
+        }
+        shown = 0;
+        EXPECT_EQ(loadSheets({sheet}), 1);
+        EXPECT_EQ(drawing.objects().size(), 1 + shown);
+        return shown;
+    };
+    constexpr int kAllPixels = (64 << 20) / (300 * 300);
+    EXPECT_EQ(count(270'000, kAllPixels), kAllPixels);
+    EXPECT_LT(count(10 << 20, 100), 60);
 }
 
 class DwfxSave : public Filter {

@@ -212,5 +212,17 @@ TEST(Images, ThatAreNotToBeHadLeaveNothingInTheirPlace) {
     }
 }
 
+TEST(Images, OfOnePartArePaidForOneByOne) {
+    std::string images;
+    for (int i = 0; i < 20; ++i) {
+        images +=
+            "<Image refName='N" + std::to_string(i) + "' Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='a'/>";
+    }
+    Page page = by_hand("", images);
+    page.parts["a"].resize(200'000);
+    page.budget = std::make_shared<DWFCore::Budget>(1'200'000);
+    EXPECT_EQ(drawables(page), Trace(20, "Image"));
+}
+
 }  // namespace
 }  // namespace xaml_test

@@ -34,6 +34,8 @@ void Reader::pay_for_part(size_t bytes) {
 }
 
 void Reader::run_turns() {
+    // What was read of parts is gone with the objects of the last turn, unless the caller keeps them.
+    if (!m_file.options.deferred_delete) m_parts.shrinkTo(0);
     Object_List& queue = m_file.object_list();
     while (queue.empty() && !(m_side.finished() && m_page.finished())) {
         m_turn.number = std::min(m_side.next_number(), m_page.next_number());

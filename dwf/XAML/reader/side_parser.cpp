@@ -35,12 +35,12 @@ std::unique_ptr<WT_Object> read(const Attribute_Map& attributes, WT_XAML_File& f
 template <class Class>
 constexpr bool is_image = std::derived_from<Class, WT_Raster>;
 
-// The memory of an object, as far as the length of its tag does not tell it.
+// The memory of an object, as far as neither the length of its tag nor that of its part tells it.
 template <class Class>
 size_t weigh(const WT_Object& base) {
     [[maybe_unused]] const auto& object = static_cast<const Class&>(base);
     size_t bytes = sizeof(Class) + limits::cost_per_item;
-    if constexpr (requires { object.data_size(); }) bytes += object.data_size();
+    if constexpr (requires { object.data_size(); } && !is_image<Class>) bytes += object.data_size();
     if constexpr (requires { object.data().size(); }) bytes += object.data().size();
     if constexpr (requires { object.entries(); }) bytes += object.entries().size_bytes();
     return bytes;
@@ -132,6 +132,7 @@ void WT_XAML_W2X_Parser::read_object(const Class_Reader& reader, const Attribute
     if (object) {
         charge(text_cost(attributes));
         if (!reader.read_text) charge(reader.weigh(*object));
+        if (reader.is_image) hold(static_cast<const WT_Raster&>(*object).data_size());
     } else {
         spend(limits::cost_per_item);
     }
@@ -167,6 +168,10 @@ void WT_XAML_W2X_Parser::close_container() {
 
 void WT_XAML_W2X_Parser::charge(size_t bytes) {
     spend(bytes);
+    hold(bytes);
+}
+
+void WT_XAML_W2X_Parser::hold(size_t bytes) {
     m_queued_bytes += bytes;
     if (m_queued_bytes > limits::queued_bytes)
         throw refused(DWFCore::DWFOverflowException(u"Too many objects under one name"));
