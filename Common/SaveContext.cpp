@@ -91,6 +91,7 @@ int SaveContext::SaveLayer(int32_t index) {
     FLT_TRY(Vectiq_GetLayerByIndex(&m_vector, index, &layer));
     FLT_TRY(Vectiq_GetLayerInfo(&m_vector, &layer, &record));
     FLT_TRY(ResultCode(Write(m_factory.Create_Layer(m_file, index, record.name))));
+    m_file.wanted_rendition().visibility().set(record.visible != 0);
     return Vectiq_EnumLayerObjects(&m_vector, &layer, SaveVectorObject, this, 0);
 }
 
