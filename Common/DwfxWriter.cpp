@@ -40,8 +40,7 @@ double WidestPen(Vector& vector) {
         const ObjectData record(vector, object);
         FLT_TRY(record.result);
         double& widest = *static_cast<double*>(user);
-        const bool drawsLines = record.type != VECTIQ_TEXT && record.brush.style == VECTIQ_BRUSH_HOLLOW;
-        if (drawsLines) widest = std::max(widest, record.pen.realWidth);
+        widest = std::max(widest, WidthOfSavedLines(record));
         return FLT_SUCCESS;
     };
     if (Vectiq_EnumObjects(&vector, note, &widest, 0) != FLT_SUCCESS) throw std::bad_alloc();

@@ -48,12 +48,23 @@ std::array<Point3, 2> ArcEndPoints(const ObjectRecord& arc, double radiusY) {
     return {at(first), at(second)};
 }
 
+bool IsFinite(const ObjectRecord& r) {
+    const auto areFinite = [](auto... numbers) { return (std::isfinite(numbers) && ...); };
+    return areFinite(r.pen.realWidth, r.textHeight, r.textWidth, r.radiusX, r.radiusY, r.startAngle, r.sweepAngle) &&
+           std::ranges::all_of(PointsOf(r), [&](const Point3& p) { return areFinite(p.x, p.y, p.z); });
+}
+
 int32_t HorizontalAlignment(int32_t alignment) {
     if (alignment & VECTIQ_ALIGN_CENTER) return WT_Text_HAlign::Center;
     return alignment & VECTIQ_ALIGN_RIGHT ? WT_Text_HAlign::Right : WT_Text_HAlign::Left;
 }
 
 }  // namespace
+
+double WidthOfSavedLines(const ObjectRecord& record) {
+    const bool hasLines = record.type != VECTIQ_TEXT && record.brush.style == VECTIQ_BRUSH_HOLLOW;
+    return hasLines && IsFinite(record) ? record.pen.realWidth : 0;
+}
 
 SaveContext::SaveContext(Vector& vector, double scale, WT_File& file, WT_Class_Factory& factory)
     : m_vector(vector),
@@ -102,6 +113,8 @@ int SaveContext::SaveVectorObject(Vector* vector, ObjectHandle object, void* sel
 }
 
 WT_Result SaveContext::SaveRecord(const ObjectRecord& r) {
+    // The kernel neither measures nor paints such an object.
+    if (!IsFinite(r)) return WT_Result::Success;
     const Points points = PointsOf(r);
     if ((m_pointsSinceFlush += points.size()) > limits::kMergedPoints) {
         m_pointsSinceFlush = points.size();

@@ -13,6 +13,9 @@
 
 namespace dwffilter {
 
+// 0 for an object that is saved without any.
+double WidthOfSavedLines(const ObjectRecord& record);
+
 class SaveContext : Uncopyable {
 public:
     // The minimum of the vector's extents becomes the origin, and `scale` takes its units to W2D units.

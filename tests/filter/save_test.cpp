@@ -179,6 +179,16 @@ TEST_F(Save, PathsAndCurves) {
                 ElementsAre("line 2,2 4,2", "line 10,10 12,12"));
 }
 
+TEST_F(Save, WhatHasNoPlaceOrSizeIsPassedOver) {
+    constexpr double kNowhere = std::numeric_limits<double>::infinity();
+    const auto wide = [](ObjectRecord& record) { record.pen.realWidth = kNowhere; };
+    const auto large = [](ObjectRecord& record) { record.radiusX = record.radiusY = kNowhere; };
+    EXPECT_THAT(written(VECTIQ_LINE, {{1, 1}, {2, kNowhere}}), ElementsAre());
+    EXPECT_THAT(written(VECTIQ_LINE, {{1, 1}, {2, std::nan("")}}), ElementsAre());
+    EXPECT_THAT(written(VECTIQ_LINE, {{1, 1}, {2, 2}}, wide), ElementsAre());
+    EXPECT_THAT(written(VECTIQ_ELLIPSE, {{1, 1}}, large), ElementsAre());
+}
+
 TEST_F(Save, AttributesSurviveARoundTrip) {
     ASSERT_EQ(
         load(stream(
