@@ -35,6 +35,7 @@ uint16_t AngleOf(double degrees) {
 
 // In degrees, counter-clockwise from the first to the second.
 std::array<double, 2> ArcAngles(double start, double sweep) {
+    sweep = std::clamp(sweep, -360.0, 360.0);
     return sweep >= 0 ? std::array{start, start + sweep} : std::array{start + sweep + 360, start};
 }
 
@@ -54,6 +55,11 @@ bool IsFinite(const ObjectRecord& r) {
            std::ranges::all_of(PointsOf(r), [&](const Point3& p) { return areFinite(p.x, p.y, p.z); });
 }
 
+// Such a pen adds nothing to a solid fill.
+bool PenIsLikeFill(const ObjectRecord& r) {
+    return r.brush.style == VECTIQ_BRUSH_SOLID && r.brush.color == r.pen.color;
+}
+
 int32_t HorizontalAlignment(int32_t alignment) {
     if (alignment & VECTIQ_ALIGN_CENTER) return WT_Text_HAlign::Center;
     return alignment & VECTIQ_ALIGN_RIGHT ? WT_Text_HAlign::Right : WT_Text_HAlign::Left;
@@ -62,7 +68,7 @@ int32_t HorizontalAlignment(int32_t alignment) {
 }  // namespace
 
 double WidthOfSavedLines(const ObjectRecord& record) {
-    const bool hasLines = record.type != VECTIQ_TEXT && record.brush.style == VECTIQ_BRUSH_HOLLOW;
+    const bool hasLines = record.type != VECTIQ_TEXT && record.pen.style != VECTIQ_PEN_NONE && !PenIsLikeFill(record);
     return hasLines && IsFinite(record) ? record.pen.realWidth : 0;
 }
 
@@ -123,28 +129,24 @@ WT_Result SaveContext::SaveRecord(const ObjectRecord& r) {
     switch (r.type) {
         case VECTIQ_POINT:
         case VECTIQ_LINE:
-        case VECTIQ_POLYLINE: return SavePolyline(points, r.pen);
+        case VECTIQ_POLYLINE: return SavePolyline(Positions(points, false), r.pen);
+        case VECTIQ_RING: return SavePolyline(Positions(points, true), r.pen);
         case VECTIQ_RECTANGLE: {
             const Point3 &a = points[0], &b = points[1];
             const Point3 corners[] = {a, {a.x, b.y, a.z, 0}, b, {b.x, a.y, b.z, 0}};
-            return SavePolygon(corners, r.pen, r.brush);
+            return SaveArea(Positions(corners, true), r);
         }
-        case VECTIQ_BEZIERS:
-            for (size_t i = 0; i + 3 < points.size(); i += 4) {
-                WT_TRY(SaveBezier(points[i], points.subspan(i + 1, 3), r.pen));
-            }
-            return WT_Result::Success;
-        case VECTIQ_POLYGON: return SavePolygon(points, r.pen, r.brush);
-        case VECTIQ_ELLIPSE: return SaveEllipse(r, &r.brush, r.radiusY, 0, 0);
-        case VECTIQ_CIRCLE: return SaveEllipse(r, &r.brush, r.radiusX, 0, 0);
-        case VECTIQ_ARC: return SaveEllipse(r, nullptr, r.radiusX, r.startAngle, r.sweepAngle);
-        case VECTIQ_ELLIPTICAL_ARC: return SaveEllipse(r, nullptr, r.radiusY, r.startAngle, r.sweepAngle);
+        case VECTIQ_POLYGON: return SaveArea(Positions(points, true), r);
+        case VECTIQ_ELLIPSE: return SaveEllipse(r, r.radiusY);
+        case VECTIQ_CIRCLE: return SaveEllipse(r, r.radiusX);
+        case VECTIQ_ELLIPTICAL_ARC: return SaveArc(r, r.radiusY);
+        case VECTIQ_ARC:
         case VECTIQ_PIE:
-        case VECTIQ_CHORD: return SaveClosedArc(r);
-        case VECTIQ_PATH: return SavePath({r.pointCount, r.points, r.pointTypes}, r.pen);
+        case VECTIQ_CHORD: return SaveArc(r, r.radiusX);
+        case VECTIQ_BEZIERS:
+        case VECTIQ_PATH:
+        case VECTIQ_POLYLINE_SET: return SaveObjectOutline(r);
         case VECTIQ_TEXT: return SaveText(r);
-        case VECTIQ_POLYLINE_SET:
-        case VECTIQ_RING: return SaveObjectOutline(r);
         default: return WT_Result::Success;
     }
 }
@@ -178,106 +180,127 @@ void SaveContext::SetSavePen(const Pen& pen, bool forPoint) {
     style.line_end_cap().set(round ? WT_Line_Cap::Round : WT_Line_Cap::Butt);
 }
 
-bool SaveContext::FillIsVisible(const Brush& brush) const {
-    return brush.style != VECTIQ_BRUSH_HOLLOW && brush.color != m_background;
+// Polygons, and all shapes that a pen shows, go without a fill in the background's colour.
+bool SaveContext::FillIsVisible(const ObjectRecord& r) const {
+    const bool masks = r.pen.style == VECTIQ_PEN_NONE && r.type != VECTIQ_POLYGON && r.type != VECTIQ_RECTANGLE;
+    return r.brush.style == VECTIQ_BRUSH_SOLID && (masks || r.brush.color != m_background);
 }
 
 // ---- Lines and polygons ----
 
-std::span<const WT_Logical_Point> SaveContext::Positions(Points points, bool closed) {
+SaveContext::Line SaveContext::Positions(Points points, bool closed) {
+    if (points.empty()) return {};
     const auto positions = m_points.take(points.size() + closed + (points.size() == 1));
     const auto rest = std::ranges::transform(points, positions.begin(), [&](const Point3& p) { return Position(p); });
     std::fill(rest.out, positions.end(), positions[0]);
     return positions;
 }
 
-WT_Result SaveContext::SavePolyline(Points points, const Pen& pen, bool closed) {
-    if (points.empty() || pen.style == VECTIQ_PEN_NONE) return WT_Result::Success;
-    const auto positions = Positions(points, closed);
-    SetSavePen(pen, positions.size() == 2 && positions[0] == positions[1]);
-    return Write(m_factory.Create_Polyline(static_cast<int32_t>(positions.size()), positions.data(), false));
+WT_Result SaveContext::SavePolyline(Line line, const Pen& pen) {
+    if (line.empty() || pen.style == VECTIQ_PEN_NONE) return WT_Result::Success;
+    SetSavePen(pen, line.size() == 2 && line[0] == line[1]);
+    return Write(m_factory.Create_Polyline(static_cast<int32_t>(line.size()), line.data(), false));
 }
 
 WT_Result SaveContext::SaveLine(const Point3& from, const Point3& to, const Pen& pen) {
-    return SavePolyline(std::array{from, to}, pen);
+    return SavePolyline(Positions(std::array{from, to}, false), pen);
 }
 
-// A W2D polygon has no outline of its own, so a polygon is either its fill or its outline.
-WT_Result SaveContext::SavePolygon(Points points, const Pen& pen, const Brush& brush) {
-    if (points.empty() || !FillIsVisible(brush)) return SavePolyline(points, pen, true);
-    SetSaveColor(brush.color);
-    const auto positions = Positions(points, false);
-    return Write(m_factory.Create_Polygon(static_cast<int32_t>(positions.size()), positions.data(), false));
+// A W2D polygon has no outline of its own.
+WT_Result SaveContext::SaveArea(Line outline, const ObjectRecord& record) {
+    if (outline.empty() || !FillIsVisible(record)) return SavePolyline(outline, record.pen);
+    SetSaveColor(record.brush.color);
+    const auto count = static_cast<int32_t>(std::max<size_t>(outline.size() - 1, 2));
+    WT_TRY(Write(m_factory.Create_Polygon(count, outline.data(), false)));
+    return PenIsLikeFill(record) ? WT_Result() : SavePolyline(outline, record.pen);
 }
 
 // ---- Curves ----
 
-WT_Result SaveContext::SaveEllipse(const ObjectRecord& record, const Brush* brush, double radiusY, double start,
-                                   double sweep) {
-    const WT_Logical_Point center = Position(record.points[0]);
-    const int32_t major = Length(record.radiusX), minor = Length(radiusY);
-    const auto [from, to] = ArcAngles(start, sweep);
-    const bool hasPen = record.pen.style != VECTIQ_PEN_NONE;
+WT_Result SaveContext::SaveEllipse(const ObjectRecord& record, double radiusY) {
+    if (FillIsVisible(record)) {
+        SetSaveColor(record.brush.color);
+        WT_TRY(Write(m_factory.Create_Filled_Ellipse(Position(record.points[0]), Length(record.radiusX),
+                                                     Length(radiusY), 0, 0, 0)));
+        if (PenIsLikeFill(record)) return WT_Result::Success;
+    }
+    return SaveEllipseLine(record, radiusY, 0, 0);
+}
 
-    // An arc whose ends cannot be told apart would be taken for the whole ellipse.
-    if (sweep != 0 && std::abs(sweep) < 180) {
-        const auto [first, second] = ArcEndPoints(record, radiusY);
-        const double steps = std::hypot(second.x - first.x, second.y - first.y) * m_scale;
-        if (steps < 1 || AngleOf(from) == AngleOf(to)) return SaveLine(first, second, record.pen);
-    }
-    if (brush && (hasPen ? FillIsVisible(*brush) : brush->style != VECTIQ_BRUSH_HOLLOW)) {
-        SetSaveColor(brush->color);
-        return Write(m_factory.Create_Filled_Ellipse(center, major, minor, AngleOf(from), AngleOf(to), 0));
-    }
-    if (!hasPen) return WT_Result::Success;
+WT_Result SaveContext::SaveEllipseLine(const ObjectRecord& record, double radiusY, uint16_t from, uint16_t to) {
+    if (record.pen.style == VECTIQ_PEN_NONE) return WT_Result::Success;
     SetSavePen(record.pen);
-    WT_TRY(Write(m_factory.Create_Outline_Ellipse(center, major, minor, AngleOf(from), AngleOf(to), 0)));
+    WT_TRY(Write(m_factory.Create_Outline_Ellipse(Position(record.points[0]), Length(record.radiusX), Length(radiusY),
+                                                  from, to, 0)));
     // A viewer that knows no arcs would displace the lines that follow one in the same Path.
     return m_file.flush_deferred_drawable();
 }
 
-WT_Result SaveContext::SaveClosedArc(const ObjectRecord& record) {
-    WT_TRY(SaveEllipse(record, &record.brush, record.radiusX, record.startAngle, record.sweepAngle));
-    const auto [first, second] = ArcEndPoints(record, record.radiusX);
+WT_Result SaveContext::SaveArc(const ObjectRecord& record, double radiusY) {
+    if (record.sweepAngle == 0) return WT_Result::Success;
+    const auto [from, to] = ArcAngles(record.startAngle, record.sweepAngle);
+    const auto [first, second] = ArcEndPoints(record, radiusY);
+    const bool isClosed = record.type == VECTIQ_PIE || record.type == VECTIQ_CHORD;
+
+    // In a file an angle is a whole number. On a large circle the ends would lie beside the lines that they are to
+    // meet, and ends that cannot be told apart would stand for the whole ellipse.
+    constexpr double kMostStepsPerAngle = 4;
+    const double angleLength =
+        std::max(std::abs(record.radiusX), std::abs(radiusY)) * m_scale * 2 * std::numbers::pi / WT_Ellipse::full_turn;
+    const bool isShort =
+        std::abs(record.sweepAngle) < 180 &&
+        (std::hypot(second.x - first.x, second.y - first.y) * m_scale < 1 || AngleOf(from) == AngleOf(to));
+    if (isShort || angleLength > kMostStepsPerAngle || (isClosed && FillIsVisible(record))) {
+        return SaveObjectOutline(record);
+    }
+
+    WT_TRY(SaveEllipseLine(record, radiusY, AngleOf(from), AngleOf(to)));
+    if (!isClosed) return WT_Result::Success;
     if (record.type == VECTIQ_CHORD) return SaveLine(first, second, record.pen);
     WT_TRY(SaveLine(record.points[0], first, record.pen));
     return SaveLine(record.points[0], second, record.pen);
 }
 
-// The file joins the segments again. The sum of ten steps falls just short of 1, so the last one reaches the end.
-WT_Result SaveContext::SaveBezier(const Point3& start, Points controls, const Pen& pen) {
-    Point3 previous = start;
-    for (double t = 0; t < 1; t += 0.1) {
-        const double s = 1 - t;
+// In straight pieces that stray by half a step of the grid at most.
+void SaveContext::AddCurve(std::vector<WT_Logical_Point>& line, Points curve) const {
+    const auto bend = [&](size_t i) {
+        return std::hypot(curve[i].x - 2 * curve[i + 1].x + curve[i + 2].x,
+                          curve[i].y - 2 * curve[i + 1].y + curve[i + 2].y);
+    };
+    const double straying = 0.75 * std::max(bend(0), bend(1)) * m_scale;
+    const int pieces = int(std::min<double>(limits::kCurvePieces, 1 + std::sqrt(straying / 0.5)));
+    for (int i = 1; i <= pieces; ++i) {
+        const double t = double(i) / pieces, s = 1 - t;
         const auto blend = [&](double Point3::*axis) {
-            return s * s * s * (start.*axis) + 3 * s * s * t * (controls[0].*axis) +
-                   3 * s * t * t * (controls[1].*axis) + t * t * t * (controls[2].*axis);
+            return s * s * s * (curve[0].*axis) + 3 * s * s * t * (curve[1].*axis) + 3 * s * t * t * (curve[2].*axis) +
+                   t * t * t * (curve[3].*axis);
         };
-        const Point3 next{blend(&Point3::x), blend(&Point3::y), 0, 0};
-        WT_TRY(SaveLine(std::exchange(previous, next), next, pen));
+        const WT_Logical_Point next = Position({blend(&Point3::x), blend(&Point3::y), 0, 0});
+        if (next != line.back()) line.push_back(next);
     }
-    return WT_Result::Success;
 }
 
-WT_Result SaveContext::SavePath(const Outline& outline, const Pen& pen) {
+// Each figure is one line. Only that of an object without further ones can be filled.
+WT_Result SaveContext::SaveOutline(const Outline& outline, const ObjectRecord& record) {
     const Points points(outline.points, outline.pointCount);
-    size_t figure = 0, current = 0;
+    const std::span types(outline.pointTypes, points.size());
+    const bool isSingle = std::ranges::count(types, VECTIQ_MOVE_TO) == 1;
+    std::vector<WT_Logical_Point> line;
     for (size_t i = 0; i < points.size(); ++i) {
-        switch (outline.pointTypes[i]) {
-            case VECTIQ_MOVE_TO:
-            case VECTIQ_MOVE_TO | VECTIQ_CLOSE_FIGURE: figure = current = i; break;
-            case VECTIQ_LINE_TO: WT_TRY(SaveLine(points[std::exchange(current, i)], points[i], pen)); break;
-            case VECTIQ_LINE_TO | VECTIQ_CLOSE_FIGURE:
-            case VECTIQ_BEZIER_TO | VECTIQ_CLOSE_FIGURE:
-                WT_TRY(SaveLine(points[current], points[i], pen));
-                WT_TRY(SaveLine(points[i], points[figure], pen));
-                break;
-            case VECTIQ_BEZIER_TO:
-                if (i + 2 >= points.size()) break;
-                WT_TRY(SaveBezier(points[current], points.subspan(i, 3), pen));
-                current = i += 2;
-                break;
+        if (types[i] == VECTIQ_MOVE_TO) {
+            line = {Position(points[i])};
+            continue;
         }
+        if ((types[i] & ~VECTIQ_CLOSE_FIGURE) == VECTIQ_BEZIER_TO) {
+            AddCurve(line, points.subspan(i - 1, 4));
+            i += 2;
+        } else {
+            line.push_back(Position(points[i]));
+        }
+        if (i + 1 < points.size() && types[i + 1] != VECTIQ_MOVE_TO) continue;
+        const bool isClosed = types[i] & VECTIQ_CLOSE_FIGURE;
+        if (line.size() == 1 || (isClosed && line.back() != line.front())) line.push_back(line.front());
+        WT_TRY(isClosed && isSingle ? SaveArea(line, record) : SavePolyline(line, record.pen));
     }
     // Else the file would join path after path into one line, and hold it all.
     return m_file.flush_deferred_drawable();
@@ -288,7 +311,7 @@ WT_Result SaveContext::SaveObjectOutline(const ObjectRecord& record) {
     const int result = Vectiq_GetObjectOutline(&record, &outline);
     if (result != RASTIQ_SUCCESS) return result == RASTIQ_NO_MEMORY ? WT_Result::Out_Of_Memory : WT_Result::Success;
     const std::unique_ptr<Outline, int (*)(Outline*)> owner(&outline, Vectiq_FreeOutline);
-    return SavePath(outline, record.pen);
+    return SaveOutline(outline, record);
 }
 
 // ---- Texts ----

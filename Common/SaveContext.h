@@ -33,32 +33,35 @@ public:
 
 private:
     using Points = std::span<const Point3>;
+    using Line = std::span<const WT_Logical_Point>;
 
     int SaveLayer(int32_t index);
     static int SaveVectorObject(Vector* vector, ObjectHandle object, void* self);
     WT_Result SaveRecord(const ObjectRecord& record);
 
-    WT_Result SavePolyline(Points points, const Pen& pen, bool closed = false);
+    WT_Result SavePolyline(Line line, const Pen& pen);
     WT_Result SaveLine(const Point3& from, const Point3& to, const Pen& pen);
-    WT_Result SavePolygon(Points points, const Pen& pen, const Brush& brush);
-    WT_Result SaveEllipse(const ObjectRecord& record, const Brush* brush, double radiusY, double start, double sweep);
-    WT_Result SaveClosedArc(const ObjectRecord& record);
-    WT_Result SaveBezier(const Point3& start, Points controls, const Pen& pen);
-    WT_Result SavePath(const Outline& outline, const Pen& pen);
+    // With the record's fill and pen. REQUIRES: the outline ends with its first point, or is empty.
+    WT_Result SaveArea(Line outline, const ObjectRecord& record);
+    WT_Result SaveEllipse(const ObjectRecord& record, double radiusY);
+    WT_Result SaveEllipseLine(const ObjectRecord& record, double radiusY, uint16_t from, uint16_t to);
+    WT_Result SaveArc(const ObjectRecord& record, double radiusY);
+    void AddCurve(std::vector<WT_Logical_Point>& line, Points curve) const;
+    WT_Result SaveOutline(const Outline& outline, const ObjectRecord& record);
     WT_Result SaveObjectOutline(const ObjectRecord& record);
     WT_Result SaveText(const ObjectRecord& record);
 
     int32_t NearestDefaultColorIndex(RastiqColor color);
     void SetSaveColor(RastiqColor color);
     void SetSavePen(const Pen& pen, bool forPoint = false);
-    bool FillIsVisible(const Brush& brush) const;
+    bool FillIsVisible(const ObjectRecord& record) const;
 
     int32_t Length(double length) const { return DWFCore::trunc_i32(length * m_scale + 0.5); }
     WT_Logical_Point Position(const Point3& point) const {
         return {Length(point.x - m_origin.x), Length(point.y - m_origin.y)};
     }
-    // With `closed` the first point comes again at the end, and a lone point always comes twice.
-    std::span<const WT_Logical_Point> Positions(Points points, bool closed);
+    // With `closed` the first point comes again at the end, and a lone point always comes once more.
+    Line Positions(Points points, bool closed);
     // Serializes an object of the factory, and gives it back.
     template <class Object>
     WT_Result Write(Object* object);

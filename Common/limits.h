@@ -49,6 +49,8 @@ inline constexpr size_t kPageFaces = 1000;
 
 // The points of objects that a writer lets its file merge into one. Viewers take time by the square of a Path's size.
 inline constexpr size_t kMergedPoints = 4096;
+// Straight pieces that a writer makes of one curve.
+inline constexpr int kCurvePieces = 1000;
 // Colours whose nearest entry a writer remembers before it starts afresh.
 inline constexpr size_t kRememberedColors = 4096;
 

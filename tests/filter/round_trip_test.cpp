@@ -1,3 +1,5 @@
+#include <numbers>
+
 #include "tests/filter/support.h"
 #include "tests/platform/sketch.h"
 
@@ -36,6 +38,7 @@ int strayPixels(const Bitmap& a, const Bitmap& b) {
 }
 
 TEST(RoundTrip, ADrawingComesBackAsItWasPainted) {
+    const Change grey = brush(0xC0C0C0), red = brush(kRed), blue = brush(kBlue), noPen = pen(0, VECTIQ_PEN_NONE);
     const struct {
         const char* name;
         std::function<void(Sketch&)> draw;
@@ -44,11 +47,48 @@ TEST(RoundTrip, ADrawingComesBackAsItWasPainted) {
          [&](Sketch& s) {
              s.add(VECTIQ_LINE, {{0, 0}, {40, 30}});
              s.addLayer(u"hidden", false);
-             s.add(VECTIQ_POLYGON, {{5, 5}, {35, 5}, {35, 25}}, brush(kRed));
+             s.add(VECTIQ_POLYGON, {{5, 5}, {35, 5}, {35, 25}}, red);
              s.add(VECTIQ_CIRCLE, {{20, 15}}, arc(10));
              s.add(VECTIQ_TEXT, {{5, 15}}, words(u"hidden", 5));
              s.addLayer(u"shown");
              s.add(VECTIQ_LINE, {{40, 0}, {0, 30}});
+         }},
+        {"a table with pale cells",
+         [&](Sketch& s) {
+             for (int i = 0; i < 12; ++i) {
+                 const double x = i % 4 * 10, y = i / 4 * 10;
+                 s.add(VECTIQ_RECTANGLE, {{x, y}, {x + 10, y + 10}}, i % 2 ? grey : grey + pen(1, 0, kBlue));
+             }
+             s.add(VECTIQ_ELLIPSE, {{20, 15}}, red + arc(12, 6) + pen(1));
+             s.add(VECTIQ_CIRCLE, {{20, 15}}, red + arc(3) + pen(1, 0, kRed));
+         }},
+        {"a pie chart",
+         [&](Sketch& s) {
+             s.add(VECTIQ_PIE, {{0, 0}}, grey + noPen + arc(10, 0, 0, -60));
+             s.add(VECTIQ_PIE, {{0, 0}}, red + arc(10, 0, 0, 100));
+             s.add(VECTIQ_PIE, {{0, 0}}, blue + arc(10, 0, 100, 200));
+             s.add(VECTIQ_PIE, {{0, 0}}, brush(kWhite) + noPen + arc(5, 0, 120, 150));
+             s.add(VECTIQ_CHORD, {{20, 0}}, red + arc(8, 0, 30, 100));
+             s.add(VECTIQ_CHORD, {{20, -5}}, arc(6, 0, 200, 100));
+         }},
+        {"curved paths",
+         [&](Sketch& s) {
+             s.add(VECTIQ_PATH, {{0, 0}, {0, 20}, {30, 20}, {20, 0}}, pointTypes({6, 4, 4, 5}));
+             s.add(VECTIQ_PATH, {{30, 0}, {30, 20}, {45, 20}, {50, 0}, {40, 8}}, red + pointTypes({6, 4, 4, 4, 3}));
+             s.add(VECTIQ_PATH, {{0, -9}, {9, -9}, {9, -1}, {4, -1}, {2, -5}}, red + pointTypes({6, 2, 2, 2, 2}));
+             s.rotate(s.add(VECTIQ_ELLIPSE, {{25, -10}}, blue + arc(12, 3)), 30, {25, -10});
+             s.rotate(s.add(VECTIQ_ELLIPSE, {{45, -10}}, pen(1) + arc(12, 0.5)), 60, {45, -10});
+         }},
+        {"arcs on large circles",
+         [&](Sketch& s) {
+             for (const double radius : {1e2, 1e4, 1e6}) {
+                 // Each begins at the left end of a line and ends at its right one.
+                 const double y = std::log10(radius) * 4, half = std::asin(10 / radius) * 180 / std::numbers::pi;
+                 const double depth = std::sqrt(radius * radius - 100);
+                 s.add(VECTIQ_ARC, {{10, y - depth}}, arc(radius, 0, 90 + half, -2 * half));
+                 s.add(VECTIQ_LINE, {{-5, y}, {0, y}});
+                 s.add(VECTIQ_LINE, {{20, y}, {25, y}});
+             }
          }},
     };
     const Scratch scratch;

@@ -137,6 +137,11 @@ TEST_F(Save, LinesAndPolygons) {
     EXPECT_THAT(written(VECTIQ_POLYGON, triangle, noPen), ElementsAre());
     EXPECT_THAT(written(VECTIQ_RECTANGLE, {{1, 2}, {3, 4}}, solid), ElementsAre("polygon 2,4 2,8 6,8 6,4"));
     EXPECT_THAT(written(VECTIQ_MARKER, {{1, 2}}), ElementsAre());
+
+    const auto hatched = [](ObjectRecord& record) { record.brush = {sizeof(Brush), VECTIQ_BRUSH_HATCHED, 0xFF, 0}; };
+    const auto red = [](ObjectRecord& record) { record.brush = {sizeof(Brush), VECTIQ_BRUSH_SOLID, 0xFF, 0}; };
+    EXPECT_THAT(written(VECTIQ_POLYGON, triangle, hatched), ElementsAre("line 2,2 10,2 7,8 2,2"));
+    EXPECT_THAT(written(VECTIQ_POLYGON, triangle, red), ElementsAre("polygon 2,2 10,2 7,8", "line 2,2 10,2 7,8 2,2"));
 }
 
 TEST_F(Save, EllipsesAndArcs) {
@@ -150,25 +155,26 @@ TEST_F(Save, EllipsesAndArcs) {
     EXPECT_THAT(written(VECTIQ_ELLIPSE, center, with(arc(0, 0), solid)), ElementsAre("disc 100,100 20,10 0,65536"));
     EXPECT_THAT(written(VECTIQ_ARC, center, with(arc(90, -90), solid)), ElementsAre("arc 100,100 20,20 0,16384"));
     EXPECT_THAT(written(VECTIQ_ELLIPTICAL_ARC, center, arc(270, 180)), ElementsAre("arc 100,100 20,10 49152,81920"));
+    EXPECT_THAT(written(VECTIQ_ARC, center, arc(90, -400)), ElementsAre("arc 100,100 20,20 16384,81920"));
     EXPECT_THAT(written(VECTIQ_CHORD, center, arc(0, 90)),
                 ElementsAre("arc 100,100 20,20 0,16384", "line 120,100 100,120"));
     EXPECT_THAT(written(VECTIQ_PIE, center, with(arc(0, 90), solid)),
-                ElementsAre("disc 100,100 20,20 0,16384", "line 100,120 100,100 120,100"));
+                ElementsAre("polygon 120,100 118,108 114,114 108,118 100,120 100,100"));
+    for (const int32_t type : {VECTIQ_ARC, VECTIQ_ELLIPTICAL_ARC, VECTIQ_PIE, VECTIQ_CHORD}) {
+        EXPECT_THAT(written(type, center, with(arc(30, 0), solid)), ElementsAre()) << type;
+    }
 }
 
 TEST_F(Save, PathsAndCurves) {
     EXPECT_THAT(written(VECTIQ_PATH, {{1, 1}, {2, 1}, {2, 2}, {5, 5}, {6, 5}, {6, 6}}, kinds({6, 2, 3, 6, 2, 3})),
                 ElementsAre("line 2,2 4,2 4,4 2,2", "line 10,10 12,10 12,12 10,10"));
-    // Behind a first segment of no length, the file joins the others backwards.
-    EXPECT_THAT(written(VECTIQ_PATH, {{1, 1}, {2, 1}, {7, 7}, {8, 8}}, kinds({2, 2, 4, 4})),
-                ElementsAre("line 4,2 2,2 2,2"));
+    // A curve that is cut short is left out.
+    EXPECT_THAT(written(VECTIQ_PATH, {{1, 1}, {2, 1}, {7, 7}, {8, 8}}, kinds({6, 2, 4, 4})),
+                ElementsAre("line 2,2 4,2"));
 
-    const Points curve = {{0, 0}, {0, 1000}, {1000, 1000}, {1000, 0}};
-    const auto flattened = ElementsAre(
-        testing::AllOf(StartsWith("line 2000,0 1944,540 "), HasSubstr(" 1000,1500 "), EndsWith(" 56,540 0,0 0,0")));
-    EXPECT_THAT(written(VECTIQ_PATH, curve, kinds({6, 4, 4, 4})), flattened);
-    EXPECT_THAT(written(VECTIQ_BEZIERS, curve), flattened);
-
+    const Points curve = {{0, 0}, {0, 4}, {4, 4}, {4, 0}};
+    EXPECT_THAT(written(VECTIQ_BEZIERS, curve), ElementsAre("line 0,0 1,4 3,6 5,6 7,4 8,0"));
+    EXPECT_THAT(written(VECTIQ_PATH, curve, kinds({6, 4, 4, 5})), ElementsAre("line 0,0 1,4 3,6 5,6 7,4 8,0 0,0"));
     EXPECT_THAT(written(VECTIQ_RING, {{1, 1}, {2, 1}, {2, 2}}), ElementsAre("line 2,2 4,2 4,4 2,2"));
     const auto twoLists = [](ObjectRecord& record) {
         static const int32_t sizes[] = {2, 2};
