@@ -219,6 +219,15 @@ int32_t AlignmentOf(const WT_Text_HAlign& horizontal) {
     }
 }
 
+// How far the baseline lies above the text's position.
+double BaselineRise(const WT_Text_VAlign& vertical, const ObjectRecord& text) {
+    if (vertical.alignment() == WT_Text_VAlign::Baseline) return 0;
+    const text::Font* const font = text::findFont(FaceOf(text.font));
+    if (!font) return 0;
+    const double descent = font->metrics().descent / font->metrics().cellHeight;
+    return std::abs(text.textHeight) * vertical.baseline_rise(1 - descent, descent);
+}
+
 // Bounds whose baseline is upright count for more than the font's rotation.
 double TextAngle(const WT_Text& text, const FontRecord& font) {
     const auto corners = text.bound_points().points();
@@ -232,8 +241,9 @@ int OnW2dText(const WT_Text& text, const Drawing& drawing) {
     allowance.spendEffort(text.string().length());
     FLT_TRY(allowance.check(drawing.context.vector));
     const std::u16string characters = WideText(text.string());
-    Point3 position = PointOf(text.position());
-    ObjectRecord record = NewRecord(drawing, VECTIQ_TEXT, {&position, 1});
+    const Point3 position = PointOf(text.position());
+    Point3 baseline = position;
+    ObjectRecord record = NewRecord(drawing, VECTIQ_TEXT, {&baseline, 1});
     FillBrush(record);
     record.text = characters.c_str();
     record.alignment = AlignmentOf(drawing.rendition.text_halign());
@@ -243,10 +253,10 @@ int OnW2dText(const WT_Text& text, const Drawing& drawing) {
     const double angle = TextAngle(text, record.font);
     record.font.escapement = 0;
     if (drawing.context.kind == FileKind::Dwfx) record.textHeight *= CellHeightInEms(record.font);
+    baseline.y += BaselineRise(drawing.rendition.text_valign(), record);
 
     ObjectHandle object;
     FLT_TRY(Add(drawing.context, record, object));
-    // The kernel anchors a text on its baseline, so it turns about its own position.
     if (angle != 0) FLT_TRY(Rotate(drawing.context, object, angle, position));
     return AttachCurrentLink(drawing.context, object);
 }

@@ -122,6 +122,17 @@ TEST_F(Objects, TextsAreAlignedAndTurned) {
     }
 }
 
+TEST_F(Objects, TextsHangFromTheLineThatTheirAlignmentNames) {
+    // 143 units high, the cell of the default face reaches 27.125 below the baseline.
+    const std::pair<std::string, double> cases[] = {
+        {"Descentline", 27.125}, {"Baseline", 0}, {"Halfline", -57.9375}, {"Capline", -115.875}, {"Ascentline", -143}};
+    for (const auto& [line, rise] : cases) {
+        const std::string opcodes = "(TextVAlign " + line + ")(Font (Height 143))(Text 500,500 a)";
+        EXPECT_EQ(drawOne(opcodes).at, (Points{{500, 500 + rise}})) << line;
+        EXPECT_EQ(drawOne("(Font (Rotation 16384))" + opcodes).at, (Points{{500 - rise, 500}})) << line;
+    }
+}
+
 TEST_F(Objects, CarryTheLastLinkInForce) {
     std::vector<std::u16string> links;
     for (const Object& object :

@@ -104,12 +104,7 @@ WT_Point_Double Text_Layout::alignment_shift() const {
         case WT_Text_HAlign::Center: shift.x = -width / 2; break;
         case WT_Text_HAlign::Right: shift.x = -width; break;
     }
-    switch (m_rendition.text_valign().alignment()) {
-        case WT_Text_VAlign::Descentline: shift.y = m_extent.descent; break;
-        case WT_Text_VAlign::Halfline: shift.y = -m_extent.ascent / 2; break;
-        case WT_Text_VAlign::Capline: shift.y = -m_extent.ascent; break;
-        case WT_Text_VAlign::Ascentline: shift.y = -m_extent.line_height(); break;
-    }
+    shift.y = m_rendition.text_valign().baseline_rise(m_extent.ascent, m_extent.descent);
     return shift;
 }
 

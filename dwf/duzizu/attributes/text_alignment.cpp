@@ -67,6 +67,16 @@ WT_Result WT_Text_HAlign::read(const WT_Opcode& opcode, WT_File& file) {
 
 WT_Result WT_Text_HAlign::serialize(WT_File& file) const { return write_choice(opcodes, file, horizontal, m_value); }
 
+double WT_Text_VAlign::baseline_rise(double ascent, double descent) const {
+    switch (m_value) {
+        case Descentline: return descent;
+        case Halfline: return -ascent / 2;
+        case Capline: return -ascent;
+        case Ascentline: return -(ascent + descent);
+        default: return 0;
+    }
+}
+
 std::string_view WT_Text_VAlign::enum_to_string(int32_t alignment) { return to_word(vertical, alignment); }
 
 bool WT_Text_VAlign::string_to_enum(std::string_view text, int32_t& alignment) {

@@ -38,6 +38,8 @@ public:
     WT_Text_VAlign(int32_t alignment = Baseline) : WT_Value_Attribute(alignment) {}
 
     int32_t alignment() const { return m_value; }
+    // How far the baseline lies above the insertion point, for a font that reaches so far above and below it.
+    double baseline_rise(double ascent, double descent) const;
 
     static std::string_view enum_to_string(int32_t alignment);
     static bool string_to_enum(std::string_view text, int32_t& alignment);
