@@ -230,7 +230,7 @@ double BaselineRise(const WT_Text_VAlign& vertical, const ObjectRecord& text) {
 
 // Bounds whose baseline is upright count for more than the font's rotation.
 double TextAngle(const WT_Text& text, const FontRecord& font) {
-    const auto corners = text.bound_points().points();
+    const auto corners = text.bound_points().box();
     if (corners.empty() || corners[0].x != corners[1].x) return font.escapement / 10.0;
     return corners[1].y > corners[0].y ? 90 : 270;
 }

@@ -113,6 +113,8 @@ TEST_F(Objects, TextsAreAlignedAndTurned) {
         {"(Text 500,500 a (Bounds 500,500 500,600 490,600 490,500))", 8, 900},
         {"(Text 500,500 a (Bounds 500,500 500,400 510,400 510,500))", 8, 2700},
         {"(Text 500,500 a (Bounds 500,500 600,500 600,510 500,510))", 8, 0},
+        {"(Text 500,500 a (Bounds 500,500 500,500 500,500 500,500))", 8, 0},
+        {"(Font (Rotation 8192))(Text 500,500 a (Bounds 9,9 9,9 9,9 9,9))", 8, 450},
     };
     for (const auto& [opcodes, alignment, escapement] : cases) {
         const Object text = drawOne("(Font (Height 20))"s + opcodes);

@@ -114,6 +114,8 @@ TEST(TextDrawable, IsMeasuredInTheCurrentFont) {
     EXPECT_EQ(with_all_options().bounds(&file), WT_Logical_Box({{10, 20}, {15, 23}}));
     EXPECT_EQ(box({1, 2}, ""), WT_Logical_Box({{1, 2}, {1, 2}}));
     EXPECT_EQ(WT_Text({1, 2}, "a").bounds(), WT_Logical_Box({{1, 2}, {1, 2}}));
+    const Points nothing(4, {1, 2});
+    EXPECT_EQ(WT_Text({1, 2}, "a", nothing.data(), 0, nullptr, 0, nullptr).bounds(&file), box({1, 2}, "a"));
 
     // In the default face an "M" is 1706 units wide and an "i" 455, in a cell that is 2288 high.
     const WT_Logical_Box wide = box({1, 2}, "MM");

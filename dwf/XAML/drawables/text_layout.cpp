@@ -81,7 +81,7 @@ bool Text_Layout::needsCanvas() const {
 
 // Whether the baseline begins anywhere but at the insertion point.
 bool Text_Layout::is_displaced() const {
-    return !m_text.bound_points().points().empty() || m_rendition.text_halign().alignment() != WT_Text_HAlign::Left ||
+    return !m_text.bound_points().box().empty() || m_rendition.text_halign().alignment() != WT_Text_HAlign::Left ||
            m_rendition.text_valign().alignment() != WT_Text_VAlign::Baseline;
 }
 
@@ -90,7 +90,7 @@ bool Text_Layout::has_solid_background() const {
 }
 
 double Text_Layout::angle() const {
-    const auto bounds = m_text.bound_points().points();
+    const auto bounds = m_text.bound_points().box();
     if (bounds.empty()) return radians(rotation_on_page(m_font, m_file));
     const auto [x, y] = between(bounds[0], bounds[1]);
     return std::atan2(y, x);
@@ -112,11 +112,12 @@ WT_Matrix2D Text_Layout::placement() const {
     WT_Matrix2D matrix;
     WT_Logical_Point anchor = m_text.position();
     WT_Point_Double shift = alignment_shift();
-    if (const auto bounds = m_text.bound_points().points(); bounds.empty()) {
+    if (const auto bounds = m_text.bound_points().box(); bounds.empty()) {
         matrix(0, 0) = m_font.width_scale().value() / normal_scale;
     } else {
-        if (m_extent.width != 0) matrix(0, 0) = distance(bounds[0], bounds[1]) / m_extent.width;
-        if (m_extent.line_height() != 0) matrix(1, 1) = distance(bounds[0], bounds[3]) / m_extent.line_height();
+        const double height = distance(bounds[0], bounds[3]);
+        if (m_extent.width > 0) matrix(0, 0) = distance(bounds[0], bounds[1]) / m_extent.width;
+        if (m_extent.line_height() > 0 && height > 0) matrix(1, 1) = height / m_extent.line_height();
         anchor = bounds[0];
         shift.y += m_extent.descent * matrix(1, 1);
     }

@@ -186,7 +186,7 @@ WT_Result WT_Text::write_options(WT_File& file) const {
 }
 
 void WT_Text::update_bounds(WT_File* file) {
-    if (!m_bound_points.points().empty()) return extend_bounds(m_bound_points.points(), nullptr);
+    if (!m_bound_points.box().empty()) return extend_bounds(m_bound_points.points(), nullptr);
     extend_bounds(m_position, nullptr);
     if (!file || m_string.empty()) return;
     if (const auto size = extent(m_string, file->rendition().font())) {

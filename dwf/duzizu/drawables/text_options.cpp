@@ -71,6 +71,10 @@ WT_Result WT_Text_Option_Bounds::set(const WT_Logical_Point* points) {
     });
 }
 
+std::span<const WT_Logical_Point> WT_Text_Option_Bounds::box() const {
+    return m_points.empty() || m_points[0] == m_points[1] ? std::span<const WT_Logical_Point>() : points();
+}
+
 void WT_Text_Option_Bounds::transform(const WT_Transform& transform) {
     for (WT_Logical_Point& point : m_points) point = point.transform(transform);
 }

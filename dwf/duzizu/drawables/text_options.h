@@ -77,6 +77,9 @@ public:
     WT_Result set(const WT_Logical_Point* points);
     // Four, or none.
     std::span<const WT_Logical_Point> points() const { return m_points; }
+    // The same, but none where the baseline, which leads from the first to the second, has no length. Writers that know
+    // no bounds give one point four times.
+    std::span<const WT_Logical_Point> box() const;
 
     // It is for the text to know whether these have been done.
     virtual void transform(const WT_Transform& transform);
