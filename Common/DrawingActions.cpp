@@ -235,12 +235,17 @@ double TextAngle(const WT_Text& text, const FontRecord& font) {
     return corners[1].y > corners[0].y ? 90 : 270;
 }
 
+std::u16string CharactersOf(const WT_Counted_String& text, const WT_Font& font) {
+    const bool symbols = font.charset().value() == WT_Font_Option_Charset::symbol;
+    return symbols && text.is_ascii() ? unicode::from_windows1252(text.ascii()) : std::u16string(text.units());
+}
+
 int OnW2dText(const WT_Text& text, const Drawing& drawing) {
     if (text.string().empty()) return FLT_SUCCESS;
     Allowance& allowance = drawing.context.allowance;
     allowance.spendEffort(text.string().length());
     FLT_TRY(allowance.check(drawing.context.vector));
-    const std::u16string characters = WideText(text.string());
+    const std::u16string characters = CharactersOf(text.string(), drawing.rendition.font());
     const Point3 position = PointOf(text.position());
     Point3 baseline = position;
     ObjectRecord record = NewRecord(drawing, VECTIQ_TEXT, {&baseline, 1});

@@ -27,7 +27,7 @@ constexpr struct {
 };
 
 void Store(const WT_Info_Text& info, MetadataField& field) {
-    if (!info.text().empty()) unicode::set_field(field, WideText(info.text()));
+    if (!info.text().empty()) unicode::set_field(field, info.text().units());
 }
 
 void Store(const WT_Time_Info& time, MetadataField& field) {

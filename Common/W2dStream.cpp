@@ -1,7 +1,6 @@
 #include "Common/W2dStream.h"
 
 #include "Common/Results.h"
-#include "platform/text/unicode.h"
 
 namespace dwffilter {
 namespace {
@@ -72,10 +71,6 @@ int ReadW2dStream(WT_File& file, LoadContext& context) {
     if (code != FLT_NO_MEMORY && context.pageStream && !context.pageStream->finish())
         throw DWFCore::DWFIOException(u"The page is damaged");
     return code;
-}
-
-std::u16string WideText(const WT_Counted_String& text) {
-    return text.is_ascii() ? unicode::from_windows1252(text.ascii()) : std::u16string(text.units());
 }
 
 }  // namespace dwffilter

@@ -2,8 +2,6 @@
 
 // Reading the W2D stream of a load context: a whole file, or the chosen page of a package.
 
-#include <string>
-
 #include "Common/LoadContext.h"
 
 namespace dwffilter {
@@ -18,8 +16,5 @@ WT_Result W2dStreamNoop(Arguments&...) {
 // first failure. The result is the context's status if that is a failure, else the stream's. Throws when a package
 // cannot deliver its page, since nothing that was read of it can be trusted. REQUIRES: the context is open.
 int ReadW2dStream(WT_File& file, LoadContext& context);
-
-// The bytes of an 8-bit text are taken as Windows-1252.
-std::u16string WideText(const WT_Counted_String& text);
 
 }  // namespace dwffilter

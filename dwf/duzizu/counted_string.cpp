@@ -3,9 +3,11 @@
 #include <algorithm>
 
 #include "dwf/duzizu/codec.h"
+#include "dwf/duzizu/rendition.h"
 #include "dwfcore/Hash.h"
 #include "dwfcore/Refusal.h"
 #include "platform/text/ascii.h"
+#include "platform/text/code_page.h"
 
 using namespace w2d;
 
@@ -83,6 +85,9 @@ WT_Result WT_Counted_String::read_operands(WT_File& file) {
         std::string word;
         WT_TRY(file.read_text(word));
         if (first == '"') return units_from_hex(word, m_wide);
+        if (!is_plain<char>(word)) {
+            m_wide = unicode::from_code_page(std::as_const(file.rendition()).code_page().code_page(), word);
+        }
         m_narrow = std::move(word);
         return WT_Result::Success;
     });

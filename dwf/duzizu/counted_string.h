@@ -38,7 +38,8 @@ public:
     bool is_ascii() const { return !m_narrow.empty(); }
     // Null unless is_ascii().
     const char* ascii() const { return is_ascii() ? m_narrow.c_str() : nullptr; }
-    // The text of either form as 16-bit units, each byte of an 8-bit text as one. Null for the empty text.
+    // The text of either form as 16-bit units. The bytes of an 8-bit text are read in the code page that its stream had
+    // in force, and those of any other as one unit each. Null for the empty text.
     const char16_t* unicode() const { return empty() ? nullptr : units().data(); }
     // The same with its length. Both last until the text changes.
     std::u16string_view units() const;
@@ -64,7 +65,7 @@ public:
 
 private:
     std::string m_narrow;
-    mutable std::u16string m_wide;  // for an 8-bit text, filled when first asked for
+    mutable std::u16string m_wide;  // for an 8-bit text, filled when first asked for, unless a code page matters
 };
 
 template <>

@@ -124,6 +124,15 @@ TEST_F(Objects, TextsAreAlignedAndTurned) {
     }
 }
 
+TEST_F(Objects, TextsAndNamesAreInTheCodePageThatTheStreamNames) {
+    const std::vector<Object> texts = draw(
+        "(CodePage 1251)(Layer 1 '\xD1\xF2\xE5\xED\xE0')(Text 5,5 '\xCF\xF0\xE8')(Font (Charset SYMBOL))"
+        "(Text 5,5 '\xCF')");
+    EXPECT_EQ(texts.at(0).characters, u"При");
+    EXPECT_EQ(texts.at(1).characters, u"Ï") << "a symbol's number";
+    EXPECT_THAT(drawing.layers(), testing::HasSubstr("Стена:2"));
+}
+
 TEST_F(Objects, TextsHangFromTheLineThatTheirAlignmentNames) {
     // 143 units high, the cell of the default face reaches 27.125 below the baseline.
     const std::pair<std::string, double> cases[] = {

@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "platform/text/code_page.h"
 #include "platform/text/font_file.h"
 #include "platform/text/limits.h"
 #include "platform/text/shaper.h"
@@ -33,6 +34,14 @@ TEST(Unicode, ConvertsWhatIsSoundAndReplacesTheRest) {
 
     EXPECT_EQ(unicode::from_windows1252("\x80\xE4\x9F"), u"\u20AC\u00E4\u0178");
     EXPECT_EQ(unicode::to_windows1252(u"\u20AC\u00E4\U0001F600"), "\x80\xE4?");
+}
+
+TEST(Unicode, ReadsTheCodePagesOfManyLanguages) {
+    const std::tuple<int32_t, std::string, std::u16string> cases[] = {
+        {1251, "\xCF\xF0\xE8 1", u"При 1"}, {932, "a\x93\xFA\xB1", u"a日ｱ"}, {1255, "\xE0\xE1", u"אב"},
+        {65001, "\xC3\xA4", u"ä"},          {1252, "\x80\xE4", u"€ä"},       {4711, "\x80\xE4", u"€ä"},
+        {932, "\x93\xFA\x93", u"日\uFFFD"}, {1251, "\x98\xCF", u"\uFFFDП"},  {1251, "", u""}};
+    for (const auto& [page, bytes, expected] : cases) EXPECT_EQ(unicode::from_code_page(page, bytes), expected) << page;
 }
 
 TEST(Unicode, AFieldIsCutBetweenCharacters) {

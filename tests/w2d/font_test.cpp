@@ -1,4 +1,5 @@
 #include "dwf/duzizu/attributes/trusted_font_list.h"
+#include "dwf/duzizu/info/informational.h"
 #include "tests/w2d/streams.h"
 
 using namespace w2d_test;
@@ -148,6 +149,13 @@ TEST(TextAlignment, TakesWhatItDoesNotKnowAsTheDefault) {
 }
 
 TEST(CodePage, IsAlwaysText) { expect_round_trip(WT_Code_Page(932), Binary, "(CodePage 932)"); }
+
+TEST(CodePage, SaysWhatTheBytesOfTheTextsBehindItMean) {
+    const Reader reader(stream("(Title \xCF)(CodePage 1251)(Title \xCF\xF0)"));
+    EXPECT_EQ(reader.all<WT_Title>().at(0)->text().units(), u"\u00CF");
+    EXPECT_EQ(reader.all<WT_Title>().at(1)->text().units(), u"\u041F\u0440");
+    EXPECT_EQ(written(*reader.all<WT_Title>().at(1), Binary), "(Title \xCF\xF0)");
+}
 
 TEST(TrustedFontList, KeepsItsNamesInOrder) {
     WT_Trusted_Font_List list;

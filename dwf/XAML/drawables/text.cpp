@@ -50,6 +50,8 @@ WT_Result WT_XAML_Text::write(WT_XAML_File& file) const {
     WT_TRY(file.sync(needed));
     WT_XAML_Text placed = *this;
     if (file.options.apply_transform) placed.transform(file.options.transform);
+    if (string().is_ascii() && file.in_force().font().charset().value() == WT_Font_Option_Charset::symbol)
+        placed.string().set_bytes(string().ascii());
 
     if (!is_visible(file)) {
         WT_TRY(convey_color(file, false));

@@ -2,7 +2,7 @@
 
 #include "dwf/duzizu/object.h"
 
-// The code page of the 8-bit texts that follow. The stream only carries the number; it converts no text.
+// The code page of the 8-bit texts that follow. A copy keeps their bytes.
 class WT_Code_Page : public WT_Value_Attribute<WT_Code_Page, int32_t, 1252> {
 public:
     static constexpr WT_Opcodes opcodes{.tokens = {"(CodePage"}};

@@ -44,9 +44,12 @@ public:
         : Font_Option(Font_Option_Font_Name_ID, "(Name", name) {}
 };
 
-// A Windows character set: 0 is ANSI, 1 the default, 2 symbols.
+// A Windows character set: 0 is ANSI, 1 the default.
 class WT_Font_Option_Charset : public w2d::Font_Option<uint8_t> {
 public:
+    // The bytes of a text are the symbols' own numbers, and belong to no code page.
+    static constexpr uint8_t symbol = 2;
+
     WT_Font_Option_Charset(uint8_t charset = 1) : Font_Option(Font_Option_Charset_ID, "(Charset", charset) {}
 };
 

@@ -49,7 +49,8 @@ std::optional<WT_Point_Double> extent(const WT_Counted_String& string, const WT_
                         .italic = style.italic,
                         .underline = style.underlined};
     int32_t em = 0, width = 0, height = 0;
-    if (!measure_text(face, string.unicode(), string.length(), em, width, height)) return std::nullopt;
+    const std::u16string_view units = string.units();
+    if (!measure_text(face, units.data(), static_cast<int32_t>(units.size()), em, width, height)) return std::nullopt;
     const double size = font.height().value();
     return WT_Point_Double{std::trunc(width * size / em), std::trunc(height * size / em)};
 }
