@@ -119,7 +119,8 @@ private:
     Pattern patternFor(const TextFace& face) const {
         Pattern pattern(m_config ? FcPatternCreate() : nullptr);
         if (!pattern) return nullptr;
-        const std::string name = unicode::to_utf8(face.name);
+        // In front of a name, "@" only asks for vertical writing.
+        const std::string name = unicode::to_utf8(std::u16string_view(face.name).substr(face.name.starts_with(u'@')));
         addFamily(pattern.get(), name.c_str());
         addFamily(pattern.get(), standIn(name, kindOf(face.pitch_family)));
         FcPatternAddInteger(pattern.get(), FC_WEIGHT, face.bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
