@@ -264,6 +264,7 @@ TEST_F(Copy, ShowsWhatOnlyOtherWritersSay) {
         stream("C 1 L 0,0 1,1 (ColorMap 2 1,2,3,255 4,5,6,255) L 2,2 3,3 C 1 L 4,4 5,5", 36),
         stream("(Text 0,0 plain)(Font (Name Own))(Text 0,0 own)", 55),
         stream(bytes("18 0040 2C010000 05000000 06000000 01 6100 '(Text 0,0 b)'"), 30),
+        stream("(Text 5,5 Plan (Underscore (2 0,1))) L 0,0 1,1", 55),
         stream("F L 0,0 1,1 (Contour 1 3 0,0 1,0 1,1)", 55),
         stream("(Layer 1 old) L 0,0 1,1 (Layer 1 new) L 2,2 3,3 (Layer 2) L 4,4 5,5 (Layer 2 late) L 6,6 7,7", 55),
         stream("F (Macro 1 1 (L 0,0 1,1)) (Contour 1 3 0,0 1,0 1,1)"),

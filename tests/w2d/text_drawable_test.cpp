@@ -42,11 +42,12 @@ TEST(TextDrawable, GoesAsTextWhereTheBinaryFormsHaveOtherLayouts) {
     EXPECT_EQ(Reader(stream(body, 31)).first<WT_Text>().string(), "a");
 }
 
-TEST(TextDrawable, ScoreLinesWithoutBoundPointsAreRefusedBeforeTheFirstByte) {
+TEST(TextDrawable, ScoreLinesWithoutBoundPointsGoAsTextAmongBinaryOpcodes) {
+    const WT_Text underlined({1, 2}, "a", nullptr, 0, nullptr, 1, values);
+    expect_round_trip(underlined, Binary, "\r\n   (Text 1,2 a (Underscore (1 0)))");
     Writer writer(Binary);
-    EXPECT_EQ(WT_Text({1, 2}, "a", nullptr, 1, values, 0, nullptr).serialize(writer), WT_Result::Usage_Error);
-    EXPECT_EQ(writer.body(), "");
-    EXPECT_EQ(writer.last_point(), WT_Logical_Point());
+    for (const WT_Text& text : {WT_Text({5, 5}, "b"), underlined, WT_Text({9, 9}, "c")}) text.serialize(writer);
+    EXPECT_EQ(Reader(writer.finish()).all<WT_Text>().at(2)->position(), WT_Logical_Point(9, 9));
 }
 
 TEST(TextDrawable, OptionsComeInAnyOrderAmongForeignOnes) {

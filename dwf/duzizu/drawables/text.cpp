@@ -152,10 +152,11 @@ WT_Result WT_Text::read_old_bound_points(WT_File& file) {
 }
 
 WT_Result WT_Text::serialize(WT_File& file) const {
-    // Readers of the old versions would take the binary forms for their own layouts.
-    const bool binary = file.options.allow_binary_data && file.options.target_version >= first_version_without_font;
+    // Readers of the old versions would take the binary forms for their own layouts. In the others score lines stand
+    // only together with bound points.
     const bool has_score_lines = m_overscore.count() > 0 || m_underscore.count() > 0;
-    if (binary && has_score_lines && m_bound_points.points().empty()) return WT_Result::Usage_Error;
+    const bool binary = file.options.allow_binary_data && file.options.target_version >= first_version_without_font &&
+                        !(has_score_lines && m_bound_points.points().empty());
 
     WT_TRY(file.flush_deferred_drawable());
     // The font may lack only the rotation of the file's transform.

@@ -37,8 +37,8 @@ public:
     virtual void relativize(WT_File& file);
     virtual void de_relativize(WT_File& file);
 
-    // The binary form has score lines only together with bound points: without them it is a `Usage_Error`.
-    // Character positions are dropped below version 600, and in the binary form without bound points.
+    // In a binary stream too a text with score lines but no bound points goes out as text. Character positions are
+    // dropped below version 600, and in the binary form without bound points.
     WT_Result serialize(WT_File& file) const override;
     // The box of the bound points. Without them, from the position up and to the right as far as the string
     // measures in the file's current font, whatever its rotation and alignment.
