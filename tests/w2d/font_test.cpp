@@ -1,4 +1,5 @@
 #include "dwf/duzizu/attributes/trusted_font_list.h"
+#include "dwf/duzizu/drawables/text.h"
 #include "dwf/duzizu/info/informational.h"
 #include "tests/w2d/streams.h"
 
@@ -115,6 +116,23 @@ TEST(Font, FollowsTheTransformOfTheFile) {
     for (int i = 0; i < 2; ++i) ASSERT_EQ(file.read_and_dispatch_next(), WT_Result::Success);
     EXPECT_EQ(file.rendition().font().height().value(), 12);
     EXPECT_EQ(file.rendition().font().rotation().value(), 1);
+}
+
+TEST(Font, TheOneThatAStreamBeginsWithFollowsTheTransformToo) {
+    const auto enlarge = [](WT_File& file) {
+        file.options.apply_transform = true;
+        file.options.transform = {{}, 2, 2, 90};
+    };
+    Writer writer(ASCII);
+    enlarge(writer);
+    for (int i = 0; i < 2; ++i) WT_Text({0, 0}, "a").serialize(writer);
+    writer.options.apply_transform = false;
+    WT_Text({0, 0}, "a").serialize(writer);
+    const std::string turned = "\r\n   (Text 2147483647,0 a)";
+    EXPECT_EQ(writer.body(), "\r\n(Font (Height 2000) (Rotation 16384))" + turned + turned +
+                                 "\r\n(Font (Height 1000) (Rotation 0))\r\n   (Text 0,0 a)");
+
+    EXPECT_EQ(Reader(stream("(Text 0,0 a)"), Whole, enlarge).rendition().font().height().value(), 2000);
 }
 
 TEST(FontExtension, IsAlwaysText) {

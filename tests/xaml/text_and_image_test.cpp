@@ -49,6 +49,15 @@ Image image_of(uint8_t format, std::span<const uint8_t> data, const WT_Logical_B
     return Image(8, 8, format, 0, map, static_cast<int32_t>(data.size()), data.data(), &area.min, &area.max, true, dpi);
 }
 
+// Expects the letters to stand in their box, with nothing else around it.
+void expect_letters(const Picture& picture, const WT_Logical_Box& letters, const WT_Logical_Box& around) {
+    const auto pixels = [&](const WT_Logical_Box& box) {
+        return picture.ink(box) * ((box.max.x - box.min.x) / 10 + 1) * ((box.max.y - box.min.y) / 10 + 1);
+    };
+    EXPECT_GT(picture.ink(letters), 0.2) << letters.min.x;
+    EXPECT_GT(pixels(letters), 0.95 * pixels(around)) << letters.min.x;
+}
+
 TEST(Texts, ComeBackWithTheirFontsAndColoursInEveryDress) {
     const Points bounds = {{10, 10}, {900, 10}, {900, 200}, {10, 200}};
     const uint16_t scores[] = {0, 2};
@@ -180,13 +189,7 @@ TEST(Viewer, ShowsTextsAndImagesWhereTheyBelong) {
         {{{1000, 9000}, {2440, 9340}}, {{500, 8500}, {2900, 9900}}},
         {{{4560, 9000}, {6000, 9340}}, {{4000, 8500}, {6500, 9900}}},
         {{{7660, 7000}, {8000, 8440}}, {{7000, 6500}, {9900, 8900}}}};
-    for (const auto& [letters, around] : texts) {
-        const auto pixels = [&](const WT_Logical_Box& box) {
-            return picture.ink(box) * ((box.max.x - box.min.x) / 10 + 1) * ((box.max.y - box.min.y) / 10 + 1);
-        };
-        EXPECT_GT(picture.ink(letters), 0.2) << letters.min.x;
-        EXPECT_GT(pixels(letters), 0.95 * pixels(around)) << letters.min.x;
-    }
+    for (const auto& [letters, around] : texts) expect_letters(picture, letters, around);
     EXPECT_EQ(picture.at(1900, 5900), green);
     EXPECT_EQ(picture.at(2100, 5900), white);
 
@@ -197,6 +200,21 @@ TEST(Viewer, ShowsTextsAndImagesWhereTheyBelong) {
     EXPECT_EQ(picture.at(5100, 1300), white);
     EXPECT_EQ(picture.at(6200, 1050) & 0x808080, red & 0x808080);
     EXPECT_EQ(picture.at(7500, 3800) & 0x808080, blue & 0x808080);
+}
+
+TEST(Viewer, ShowsTextsAsLargeAsTheFilesTransformMakesThem) {
+    const Page page = write([](WT_File& file) {
+        embed_font(file);
+        file.options.apply_transform = true;
+        file.options.transform = WT_Transform({}, 2, 2);
+        file.wanted_rendition().color() = WT_Color(0, 0, 0);
+        EXPECT_OK(WT_XAML_Text({500, 1000}, "HHHH").serialize(file));
+    });
+    expect_letters(Picture(page), {{1000, 2000}, {6780, 3380}}, {{0, 0}, {9990, 9990}});
+    read(page, [](WT_Object& object, WT_File& file) {
+        if (object.class_id() != WT_Object::Text_ID) return;
+        EXPECT_EQ(file.rendition().font().height().value(), 2000);
+    });
 }
 
 }  // namespace

@@ -30,15 +30,22 @@ uint16_t xaml::rotation_on_page(const WT_Font& font, const WT_File& file) {
     return font.rotation().value() + degrees * 65'536 / 360;
 }
 
+int32_t xaml::height_on_page(const WT_Font& font, const WT_File& file) {
+    const double scale = file.options.apply_transform ? file.options.transform.y_scale : 1;
+    return w2d::trunc_i32(font.height().value() * scale);
+}
+
 WT_Result WT_XAML_Font::sync(WT_File& file) const {
     if (!WT_XAML_File::of(file)) return WT_Font::sync(file);
+    const WT_Font& last = w2d::current<WT_Font>(file);
     WT_XAML_Font changes = *this;
-    changes.set_fields_defined(differences(w2d::current<WT_Font>(file)));
+    changes.set_fields_defined(differences(last) | last.outdated_fields(file));
     return changes.fields_defined() ? changes.serialize(file) : WT_Result();
 }
 
 WT_Result WT_XAML_Font::write(WT_XAML_File& file) const {
     WT_TRY(file.wanted().font_extension().sync(file));
+    w2d::current<WT_Font>(file).follow_transform(file);
     return write_element(file);
 }
 
@@ -46,6 +53,7 @@ WT_Result WT_XAML_Font::write_content(WT_XAML_File& file) const {
     WT_Font font = *this;
     if (const uint16_t turned = rotation_on_page(*this, file); turned != rotation().value())
         font.rotation().set(turned);
+    if (const int32_t scaled = height_on_page(*this, file); scaled != height().value()) font.height().set(scaled);
     const auto carries = [&](const auto& option) { return font.fields_defined() & option.bit(); };
 
     if (carries(font_name())) {

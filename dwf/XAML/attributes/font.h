@@ -30,7 +30,8 @@ public:
 
 namespace xaml {
 
-// The font's rotation and that of the file's transform, if it applies, in 65,536ths of a turn.
+// As the file's transform makes them, if it applies: the rotation in 65,536ths of a turn, and the height.
 uint16_t rotation_on_page(const WT_Font& font, const WT_File& file);
+int32_t height_on_page(const WT_Font& font, const WT_File& file);
 
 }  // namespace xaml

@@ -47,6 +47,8 @@ bool is_visible(const WT_XAML_File& file) { return file.in_force().visibility().
 WT_Result WT_XAML_Text::write(WT_XAML_File& file) const {
     if (string().empty()) return WT_Result::Success;
     WT_TRY(file.flush_deferred_drawable());
+    // The font may lack only what the file's transform makes of it.
+    if (file.in_force().font().outdated_fields(file) != 0) file.wanted_rendition().font();
     WT_TRY(file.sync(needed));
     WT_XAML_Text placed = *this;
     if (file.options.apply_transform) placed.transform(file.options.transform);

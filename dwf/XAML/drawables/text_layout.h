@@ -39,7 +39,7 @@ private:
     bool is_displaced() const;
     bool has_solid_background() const;
     bool is_underlined() const { return m_font.style().value().underlined; }
-    double em_size() const { return std::abs(1. * m_font.height().value()); }
+    double em_size() const { return std::abs(1. * height_on_page(m_font, m_file)); }
     double angle() const;
     WT_Point_Double alignment_shift() const;
     WT_Matrix2D placement() const;

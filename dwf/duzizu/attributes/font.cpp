@@ -9,6 +9,10 @@ namespace {
 constexpr int32_t first_version_with_mask = 31;
 constexpr uint16_t all_fields = 0xFFFF;
 
+WT_Transform transform_of(const WT_File& file) {
+    return file.options.apply_transform ? file.options.transform : WT_Transform();
+}
+
 }  // namespace
 
 WT_Font::WT_Font(const WT_Counted_String& name, bool bold, bool italic, bool underlined, uint8_t charset, uint8_t pitch,
@@ -26,7 +30,7 @@ WT_Font& WT_Font::operator=(const WT_Font& other) {
 
 void WT_Font::replace(const WT_Font& other) {
     m_options = other.m_options;
-    m_rotation_folded = false;
+    m_transform = other.m_transform;
 }
 
 WT_Result WT_Font::read(const WT_Opcode& opcode, WT_File& file) {
@@ -55,29 +59,35 @@ WT_Result WT_Font::read_old_layout(WT_File& file) {
     return WT_Result::Success;
 }
 
-uint16_t WT_Font::fields_turned_by(const WT_File& file) const {
-    return file.options.apply_transform && file.options.transform.rotation != 0 ? rotation().bit() : 0;
+uint16_t WT_Font::outdated_fields(const WT_File& file) const {
+    const WT_Transform transform = transform_of(file);
+    return (transform.y_scale == m_transform.y_scale ? 0 : height().bit()) |
+           (transform.rotation == m_transform.rotation ? 0 : rotation().bit());
 }
+
+void WT_Font::follow_transform(const WT_File& file) { m_transform = transform_of(file); }
 
 WT_Result WT_Font::sync(WT_File& file) const {
     WT_Font& last = current<WT_Font>(file);
-    uint16_t mask = m_options.differences(last.m_options) | last.m_doubtful;
+    const uint16_t mask = m_options.differences(last.m_options) | last.m_doubtful | last.outdated_fields(file);
     if (mask == 0) return WT_Result::Success;
-    if (!last.m_rotation_folded) mask |= fields_turned_by(file);
     WT_TRY(write(file, mask));
     last.m_options = m_options;
     last.m_options.present = mask;
     last.m_doubtful = 0;
-    last.m_rotation_folded = fields_turned_by(file) != 0;
     return WT_Result::Success;
 }
 
-WT_Result WT_Font::serialize(WT_File& file) const { return write(file, m_options.present | fields_turned_by(file)); }
+WT_Result WT_Font::serialize(WT_File& file) const {
+    return write(file, m_options.present | current<WT_Font>(file).outdated_fields(file));
+}
 
 WT_Result WT_Font::write(WT_File& file, uint16_t mask) const {
     WT_TRY(preamble(file));
     file.wanted_rendition().changed |= WT_Rendition::Font_Extension_Bit;
     WT_TRY(w2d::sync(file, WT_Rendition::Font_Extension_Bit));
+    // Readers forget what stands in a macro.
+    if (!file.in_macro) current<WT_Font>(file).follow_transform(file);
 
     const auto fields = [&](WT_File& file) {
         return m_options.for_each(mask, [&](const WT_Option& option) { return option.serialize(*this, file); });

@@ -54,6 +54,11 @@ public:
     uint16_t differences(const WT_Font& other) const { return m_options.differences(other.m_options); }
     bool equals(const WT_Font& other) const { return differences(other) == 0; }
 
+    // Of a file's current font: the fields that readers have had under another transform than the file now applies.
+    uint16_t outdated_fields(const WT_File& file) const;
+    // Of the same: notes that readers have been given those.
+    void follow_transform(const WT_File& file);
+
     // Writes the fields that differ from the file's current font, whichever are carried.
     WT_Result sync(WT_File& file) const override;
     // As text, in a binary stream too, below version 31.
@@ -64,15 +69,13 @@ protected:
 
 private:
     WT_Result read_old_layout(WT_File& file);
-    uint16_t fields_turned_by(const WT_File& file) const;
     WT_Result write(WT_File& file, uint16_t mask) const;
 
     w2d::Option_Set<WT_Font_Option_Font_Name, WT_Font_Option_Charset, WT_Font_Option_Pitch, WT_Font_Option_Family,
                     WT_Font_Option_Style, WT_Font_Option_Height, WT_Font_Option_Rotation, WT_Font_Option_Width_Scale,
                     WT_Font_Option_Spacing, WT_Font_Option_Oblique, WT_Font_Option_Flags>
         m_options;
-    // Of a file's current font: `sync` has given the stream a rotation that includes the file's transform.
-    bool m_rotation_folded = false;
+    WT_Transform m_transform;
     uint16_t m_doubtful = 0;
 };
 

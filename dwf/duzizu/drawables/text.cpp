@@ -159,7 +159,7 @@ WT_Result WT_Text::serialize(WT_File& file) const {
                         !(has_score_lines && m_bound_points.points().empty());
 
     WT_TRY(file.flush_deferred_drawable());
-    // The font may lack only the rotation of the file's transform.
+    // The font may lack only what the file's transform makes of it.
     file.wanted_rendition().font().rotation();
     WT_TRY(sync(file, needs::text));
 

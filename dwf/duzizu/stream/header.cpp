@@ -26,6 +26,11 @@ WT_Result WT_DWF_Header::read(const WT_Opcode&, WT_File& file) {
     const int32_t version = file.stream_version();
     if (version < WT_Color_Map::current_palette_version) file.rendition().color_map() = WT_Color_Map(version);
     if (version >= first_package_version && !file.options.w2d_stream) return WT_Result::Package_Not_Stream;
+    // The font that the stream begins with follows the file's transform as those do that it names.
+    if (file.options.apply_transform) {
+        const auto height = WT_Font().height().value();
+        file.rendition().font().height().set(trunc_i32(height * file.options.transform.y_scale));
+    }
     return WT_Result::Success;
 }
 
