@@ -202,6 +202,36 @@ TEST(Viewer, ShowsTextsAndImagesWhereTheyBelong) {
     EXPECT_EQ(picture.at(7500, 3800) & 0x808080, blue & 0x808080);
 }
 
+TEST(Viewer, ShowsTextsInTheirBoundsAndWithTheirSpacing) {
+    const Picture picture(write([](WT_File& file) {
+        embed_font(file);
+        WT_Rendition& wanted = file.wanted_rendition();
+        const auto label = [&](WT_Logical_Point at, const Points& bounds) {
+            const WT_Logical_Point* const corners = bounds.empty() ? nullptr : bounds.data();
+            EXPECT_OK(WT_XAML_Text(at, "HHHH", corners, 0, nullptr, 0, nullptr).serialize(file));
+        };
+        wanted.color() = WT_Color(0, 0, 0);
+        wanted.font().height().set(500);
+        label({1000, 9000}, Points(4, {1000, 9000}));
+        wanted.text_valign() = WT_Text_VAlign::Capline;
+        for (const auto& [alignment, y] : {std::pair(WT_Text_HAlign::Center, 7000), {WT_Text_HAlign::Right, 5000}}) {
+            wanted.text_halign() = alignment;
+            label({3000, y}, {{3000, y}, {4444, y}, {4444, y + 558}, {3000, y + 558}});
+        }
+        wanted.text_valign() = WT_Text_VAlign::Baseline;
+        wanted.font().spacing().set(2048);
+        wanted.font().style().set({false, false, true});
+        label({6000, 3000}, {});
+    }));
+    expect_letters(picture, {{1000, 9000}, {2440, 9340}}, {{0, 8500}, {4000, 9900}});
+    for (const int32_t y : {7000, 5000}) {
+        expect_letters(picture, {{3000, y + 100}, {4440, y + 450}}, {{1000, y - 900}, {8000, y + 900}});
+    }
+    // Half an em is added between any two letters.
+    expect_letters(picture, {{3800, 2880}, {6000, 3340}}, {{2000, 2000}, {8000, 3900}});
+    EXPECT_EQ(picture.at(5950, 2894), black) << "the underline reaches as far as the text";
+}
+
 TEST(Viewer, ShowsTextsAsLargeAsTheFilesTransformMakesThem) {
     const Page page = write([](WT_File& file) {
         embed_font(file);

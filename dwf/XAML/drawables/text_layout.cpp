@@ -72,6 +72,7 @@ void Text_Layout::divide_into_runs() {
         x += advance * em;
         previous = lender;
     }
+    m_extent.width += (m_runs[0].count - 1) * spacing / 100 * em;
     for (Run& run : m_runs) run.indices.erase(run.indices.find_last_not_of(';') + 1);
 }
 
@@ -96,7 +97,7 @@ double Text_Layout::angle() const {
     return std::atan2(y, x);
 }
 
-// Along the baseline, and upwards from it.
+// Along the baseline, and upwards from it, for a text without bounds. Those say where the text stands as it is.
 WT_Point_Double Text_Layout::alignment_shift() const {
     WT_Point_Double shift;
     const double width = m_extent.width * m_font.width_scale().value() / normal_scale;
@@ -111,15 +112,16 @@ WT_Point_Double Text_Layout::alignment_shift() const {
 WT_Matrix2D Text_Layout::placement() const {
     WT_Matrix2D matrix;
     WT_Logical_Point anchor = m_text.position();
-    WT_Point_Double shift = alignment_shift();
+    WT_Point_Double shift;
     if (const auto bounds = m_text.bound_points().box(); bounds.empty()) {
         matrix(0, 0) = m_font.width_scale().value() / normal_scale;
+        shift = alignment_shift();
     } else {
         const double height = distance(bounds[0], bounds[3]);
         if (m_extent.width > 0) matrix(0, 0) = distance(bounds[0], bounds[1]) / m_extent.width;
         if (m_extent.line_height() > 0 && height > 0) matrix(1, 1) = height / m_extent.line_height();
         anchor = bounds[0];
-        shift.y += m_extent.descent * matrix(1, 1);
+        shift.y = m_extent.descent * matrix(1, 1);
     }
 
     const double turn = angle(), cos = std::cos(turn), sin = std::sin(turn);
