@@ -162,7 +162,7 @@ Arc NormaliseArcAngles(double start, double end) {
 int AddEllipse(const WT_Ellipse& ellipse, const Drawing& drawing, bool filled) {
     const Arc arc = NormaliseArcAngles(Degrees(ellipse.start()), Degrees(ellipse.end()));
     const bool round = ellipse.major() == ellipse.minor();
-    drawing.context.allowance.spendEffort(round ? limits::kCircleEffort : limits::kEllipseEffort);
+    drawing.context.allowance.spendEffort(limits::kCurveEffort);
     const int32_t wholeType = round ? VECTIQ_CIRCLE : VECTIQ_ELLIPSE;
     const int32_t partType = !round ? VECTIQ_ELLIPTICAL_ARC : filled ? VECTIQ_CHORD : VECTIQ_ARC;
 

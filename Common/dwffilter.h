@@ -156,7 +156,7 @@ typedef struct LoadRequest {
 } LoadRequest;
 
 // A drawing that breaks off after its first line or filled polygon still loads, with what was read of it.
-// A page may take 400 MB and hold 4 million characters or a million circles, and more in step with the size of its
+// A page may take 400 MB and hold 4 million characters or a million curves, and more in step with the size of its
 // file; beyond that it is refused with FLT_NO_MEMORY. Images beyond 64 million pixels in all, likewise growing, are
 // passed over. Painting, too, ends with FLT_NO_MEMORY after the work of covering the picture some 13,000 times, and as
 // much again for each megabyte of the file.

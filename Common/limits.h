@@ -28,14 +28,14 @@ struct Share {
 inline constexpr Share kPageMemory{400 << 20, 32};
 // Characters of texts, and curves and changes of link by what they cost beside one.
 inline constexpr Share kPageEffort{4 << 20, 4};
-inline constexpr uint64_t kCircleEffort = 4, kEllipseEffort = 16, kLinkEffort = 4;
+inline constexpr uint64_t kCurveEffort = 4, kLinkEffort = 4;
 // Of all the page's images, of which none counts less than the second figure.
 inline constexpr Share kPagePixels{64 << 20, 16};
 inline constexpr uint64_t kLeastImagePixels = 1024;
 // Inflated bytes of all the fixed pages and side files of a package, and of the images and fonts that they name: eight
 // for each pixel, since one image may fill the page. Each counts whenever it is opened, and never less than the third
 // figure.
-inline constexpr Share kMarkupBytes{24 << 20, 48};
+inline constexpr Share kMarkupBytes{144 << 20, 48};
 inline constexpr Share kPartBytes{8 * kPagePixels.base, 8 * kPagePixels.perFileByte};
 inline constexpr uint64_t kLeastPartBytes = 2048;
 // Of reading all the 3D streams of a package, in the units of dwf/w3dtk/limits.h; and what each stream, and each

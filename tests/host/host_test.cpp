@@ -463,6 +463,21 @@ TEST_F(Viewers, ImagesOfAFixedPageAreShown) {
     }
 }
 
+TEST_F(Host, EqualObjectsOpenAgainHoweverWellTheyPack) {
+    const auto at = [](int x, int y) { return std::to_string(x) + "," + std::to_string(y) + " "; };
+    const auto ellipse = [&](int x, int y) { return "E " + at(x, y) + "4,3 "; };
+    const auto triangle = [&](int x, int y) { return "P 3 " + at(x, y) + at(x + 5, y) + at(x, y + 5); };
+    const auto reopen = [&](const std::string& name, int count, const auto& shape) {
+        std::string all = "F ";
+        for (int i = 0; i < count; ++i) all += shape(i % 1000 * 10, i / 1000 * 10);
+        draw("(Color 255,0,0,255)" + all);
+        succeed("host convert in.w2d " + name + " && host info " + name);
+        EXPECT_LT(fs::file_size(scratch / name), 300'000u) << name;
+    };
+    reopen("out.dwf", 300'000, ellipse);
+    reopen("out.dwfx", 500'000, triangle);
+}
+
 TEST_F(Viewers, WhatTheExamplesWriteIsShown) {
     const std::string inputs = " $(fc-match -f '%{file}' Arial) " DWF_SOURCE_DIR "/samples/floor-plan.png ";
     succeed(EXAMPLES "/copy_stream && " EXAMPLES "/write_model model.dwfx && " EXAMPLES "/write_sheet" + inputs +

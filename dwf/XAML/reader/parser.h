@@ -5,6 +5,7 @@
 
 #include "dwf/XAML/attribute_map.h"
 #include "dwf/duzizu/result.h"
+#include "dwfcore/Budget.h"
 #include "dwfcore/XMLParser.h"
 
 namespace xaml {
@@ -25,6 +26,7 @@ struct Turn {
     int64_t skip_below = 0;  // the elements of the page below this number are the expansion of a macro
     int64_t image = -1;  // the last number for which the side file has named an image, even one that is not to be had
     size_t prefix_length = 0;
+    DWFCore::BudgetShare drawables;  // what those of the side file take until the caller has had them
 };
 
 // Reads one of the documents, turn by turn.

@@ -7,7 +7,9 @@ namespace xaml {
 
 Reader::Reader(WT_XAML_File& file) : m_file(file), m_side(file, m_turn), m_page(file, m_turn) {
     m_parts.setKind(DWFCore::BudgetShare::Kind::eAccompanying);
-    if (file.w2xInputStream) m_parts.beginDocument(file.w2xInputStream->budget());
+    if (!file.w2xInputStream) return;
+    for (DWFCore::BudgetShare* share : {&m_parts, &m_turn.drawables})
+        share->beginDocument(file.w2xInputStream->budget());
 }
 
 WT_Result Reader::next(std::unique_ptr<WT_Object>& object) {
@@ -34,8 +36,11 @@ void Reader::pay_for_part(size_t bytes) {
 }
 
 void Reader::run_turns() {
-    // What was read of parts is gone with the objects of the last turn, unless the caller keeps them.
-    if (!m_file.options.deferred_delete) m_parts.shrinkTo(0);
+    // The drawables of the last turn are gone with what was read of parts, unless the caller keeps them.
+    if (!m_file.options.deferred_delete) {
+        m_parts.shrinkTo(0);
+        m_turn.drawables.shrinkTo(0);
+    }
     Object_List& queue = m_file.object_list();
     while (queue.empty() && !(m_side.finished() && m_page.finished())) {
         m_turn.number = std::min(m_side.next_number(), m_page.next_number());

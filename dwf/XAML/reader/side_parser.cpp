@@ -13,7 +13,7 @@ using namespace xaml;
 struct WT_XAML_W2X_Parser::Class_Reader {
     std::unique_ptr<WT_Object> (*read)(const Attribute_Map&, WT_XAML_File&);
     size_t (*weigh)(const WT_Object&);
-    bool is_image;
+    bool is_image, is_drawable;
     std::string_view child = {};
     WT_Result (*read_child)(WT_Object&, const Attribute_Map&, WT_XAML_File&) = nullptr;
     WT_Result (*read_text)(WT_Object&, std::string_view, WT_XAML_File&) = nullptr;
@@ -54,7 +54,8 @@ size_t text_cost(const Attribute_Map& attributes) {
 template <class Class>
 void enter(Reader_Table& table) {
     if (Class::element.name.empty() || !Class::element.is_read) return;
-    Class_Reader& reader = table[Class::element.name] = {read<Class>, weigh<Class>, is_image<Class>};
+    Class_Reader& reader = table[Class::element.name] = {read<Class>, weigh<Class>, is_image<Class>,
+                                                         std::derived_from<Class, WT_Drawable>};
     if constexpr (requires { Class::child; }) {
         reader.child = Class::child;
         reader.read_child = [](WT_Object& object, const Attribute_Map& attributes, WT_XAML_File& file) {
@@ -131,7 +132,7 @@ void WT_XAML_W2X_Parser::read_object(const Class_Reader& reader, const Attribute
     if (reader.is_image) m_turn.image = m_turn.number;
     if (object) {
         charge(text_cost(attributes));
-        if (!reader.read_text) charge(reader.weigh(*object));
+        if (!reader.read_text) charge_object(reader, *object);
         if (reader.is_image) hold(static_cast<const WT_Raster&>(*object).data_size());
     } else {
         spend(limits::cost_per_item);
@@ -161,9 +162,15 @@ void WT_XAML_W2X_Parser::close_container() {
     m_open.pop_back();
     if (closed.object && closed.reader->read_text) {
         unless_out_of_memory(closed.reader->read_text(*closed.object, closed.text, m_file));
-        charge(closed.reader->weigh(*closed.object));
+        charge_object(*closed.reader, *closed.object);
     }
     m_file.object_list().insert(std::move(closed.object));
+}
+
+void WT_XAML_W2X_Parser::charge_object(const Class_Reader& reader, const WT_Object& object) {
+    if (!reader.is_drawable) return charge(reader.weigh(object));
+    m_turn.drawables.spend(reader.weigh(object));
+    hold(reader.weigh(object));
 }
 
 void WT_XAML_W2X_Parser::charge(size_t bytes) {

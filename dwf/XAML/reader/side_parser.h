@@ -34,6 +34,7 @@ private:
     void read_child(std::string_view name, const xaml::Attribute_Map& attributes);
     void read_object(const Class_Reader& reader, const xaml::Attribute_Map& attributes);
     void close_container();
+    void charge_object(const Class_Reader& reader, const WT_Object& object);
     void hold(size_t bytes);
 
     WT_XAML_File& m_file;
