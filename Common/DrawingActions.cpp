@@ -79,7 +79,9 @@ void NoteColors(LoadContext& context, const ObjectRecord& record) {
 int Add(LoadContext& context, const ObjectRecord& record, ObjectHandle& object) {
     FLT_TRY(context.allowance.check(context.vector));
     NoteColors(context, record);
-    return Vectiq_AddObject(context.vector, &context.layers.current, record.type, &record, &object);
+    FLT_TRY(Vectiq_AddObject(context.vector, &context.layers.current, record.type, &record, &object));
+    if (!context.firstObject) context.firstObject = object;
+    return FLT_SUCCESS;
 }
 
 int Rotate(LoadContext& context, ObjectHandle object, double degrees, const Point3& center) {

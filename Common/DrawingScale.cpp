@@ -112,6 +112,21 @@ int ScaleObject(Vector* vector, ObjectHandle object, void* user) {
     return allowance.check(vector);  // an ellipse has become a path
 }
 
+struct StretchPass {
+    ScalePass current;
+    std::span<const Stretch> next;
+};
+
+int MoveObject(Vector* vector, ObjectHandle object, void* user) {
+    auto& [current, next] = *static_cast<StretchPass*>(user);
+    if (!next.empty() && next.front().first == object) {
+        const WT_Matrix2D& m = next.front().matrix;
+        current.placement = SplitOffTurn({m[0], m[1], 0, 0, m[3], m[4], 0, 0, 0, 0, 1, 0, m[6], m[7], 0, 1});
+        next = next.subspan(1);
+    }
+    return ScaleObject(vector, object, &current);
+}
+
 // A page's transform leads to its paper, and so to the paper's unit.
 int32_t UnitsCode(const WT_Plot_Info& plot, const LoadContext& context) {
     using DWFPackaging::DWFPaper;
@@ -121,6 +136,11 @@ int32_t UnitsCode(const WT_Plot_Info& plot, const LoadContext& context) {
 }
 
 }  // namespace
+
+int MoveObjects(LoadContext& context, std::span<const Stretch> stretches) {
+    StretchPass pass{{{}, context.allowance}, stretches};
+    return Vectiq_EnumObjects(context.vector, MoveObject, &pass, 0);
+}
 
 int ComputeDrawingScale(const WT_Plot_Info& stated, LoadContext& context) {
     FLT_TRY(context.allowance.check(context.vector));

@@ -150,6 +150,8 @@ int LoadFixedPage(LoadContext& context, DWFSection& section, DWFResource& page, 
     const auto* sheet = dynamic_cast<const DWFEPlotSection*>(&section);
     const DWFPaper* paper = sheet ? sheet->paper() : nullptr;
     if (paper) SetPageTransform(file, page, *paper);
+    const WT_Matrix2D& toPaper = file.page_transform().to_paper();
+    if (!toPaper.is_identity()) context.toPaper = toPaper;
     FLT_TRY(Vectiq_SetBackgroundColor(context.vector, SwapRedAndBlue(paper ? paper->color() : DWFPaper::kWhite)));
 
     KeepFirstFailure(result, ReadObjects(file, context, decodeImage));

@@ -11,6 +11,7 @@
 #include "Common/Redirection.h"
 #include "Common/Sniff.h"
 #include "dwf/duzizu/file.h"
+#include "dwf/duzizu/matrix.h"
 #include "dwf/duzizu/navigation/url.h"
 #include "dwfcore/Hash.h"
 #include "dwfcore/Refusal.h"
@@ -58,6 +59,9 @@ struct LoadContext {
     bool drawn = false;        // a line or polygon has been added
     bool hasBackground = false, hasWhiteLines = false, hasBlack = false;
     int32_t unitsCode = -1;
+    // Of the package's resource that is being read.
+    ObjectHandle firstObject = nullptr;  // once there is one
+    std::optional<WT_Matrix2D> toPaper;  // from the units in which it is drawn, if its package tells that
     Allowance allowance;
     ReusedBuffer<Point3> points;
     LayerTable layers;

@@ -41,7 +41,9 @@ TK_Status Add(BStreamFileToolkit& toolkit, W3dDrawState& state, int32_t type, st
     record.pointCount = static_cast<int32_t>(points.size());
     record.pen.color = state.color;
     if (type == VECTIQ_POLYGON) record.fillRule = VECTIQ_FILL_WINDING;
-    if (Vectiq_AddObject(context.vector, nullptr, type, &record, nullptr) != FLT_SUCCESS) return toolkit.OutOfMemory();
+    ObjectHandle object;
+    if (Vectiq_AddObject(context.vector, nullptr, type, &record, &object) != FLT_SUCCESS) return toolkit.OutOfMemory();
+    if (!context.firstObject) context.firstObject = object;
     context.drawn = true;
     return ShareMemory(toolkit, context);
 }

@@ -43,6 +43,9 @@ std::optional<Page_Transform> Page_Transform::make(const WT_Matrix2D& page, doub
     made.m_root_translation = {made.m_offset.x / scale, made.m_offset.y / scale};
     made.m_length_factor = units_per_inch * std::hypot(a, b);
     made.m_page_size = {width, height};
+    made.m_to_paper = page;
+    if (rotation == 90 || rotation == 180) made.m_to_paper(2, 0) = width - tx;
+    if (rotation == 180 || rotation == 270) made.m_to_paper(2, 1) = height - ty;
 
     const WT_Point_Double results[] = {made.m_x_axis, made.m_y_axis, made.m_origin, made.m_root_translation};
     return std::ranges::all_of(results, is_finite) ? std::optional(made) : std::nullopt;

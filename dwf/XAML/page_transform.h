@@ -29,6 +29,9 @@ public:
     // 96 times the length on the paper.
     double transformLength(double logical_length) const { return m_length_factor * std::abs(logical_length); }
 
+    // From logical units to the paper, where viewers show them: a page that is turned counts its offsets from the sides
+    // at which its axes then begin.
+    const WT_Matrix2D& to_paper() const { return m_to_paper; }
     // The translation of the root Canvas.
     WT_Point_Double root_translation() const { return m_root_translation; }
     // In the paper's units.
@@ -44,6 +47,7 @@ private:
     WT_Point_Double m_x_axis{1, 0}, m_y_axis{0, -1}, m_origin;
     WT_Point_Double m_offset;
     double m_length_factor = 96;
+    WT_Matrix2D m_to_paper;
     WT_Point_Double m_root_translation;
     WT_Point_Double m_page_size;
 };

@@ -48,6 +48,36 @@ TEST_F(DwfxLoad, ThePapersColourIsTheBackground) {
     EXPECT_EQ(drawing.objects().size(), 1u);
 }
 
+TEST_F(DwfxLoad, GraphicsOfOneSheetMeetOnItsPaperTheHighestOnTop) {
+    // Each with a line of its own units. On the paper they begin at 0,0, at 0,3 and, turned, at 8,0; the last is empty.
+    Parts parts = dwfxParts({kLine});
+    const auto add = [&](int number, const std::string& order, const std::string& transform, const std::string& line) {
+        const std::string name = "dwfresource_" + std::to_string(number);
+        std::string& descriptor = parts["1/descriptor.xml"];
+        descriptor.insert(descriptor.find("</Resources>"),
+                          "<GraphicResource role='2d streaming graphics' href='/1/page.fpage?" + name +
+                              "' mime="
+                              "'application/vnd.zevo-package.dwfx-fixedpage+xml' zOrder='" +
+                              order + "' transform='" + transform + "'/>");
+        std::string& page = parts["1/page.fpage"];
+        page.insert(page.find("</FixedPage>"), "<Canvas Name='" + name + "'><Canvas>" + line + "</Canvas></Canvas>");
+    };
+    add(2, "1", "0.0005 0 0 0 0 0.0005 0 0 0 0 1 0 0 3 0 1", "<Path Stroke='#000002' Data='M0,6000h4000'/>");
+    add(3, "-1", "0.001 0 0 0 0 0.001 0 0 0 0 1 0 0 0 0 1", "<Path Stroke='#000003' Data='M0,6000h4000'/>");
+    add(4, "0", "0 0.002 0 0 -0.002 0 0 0 0 0 1 0 0 0 0 1", "<Path Stroke='#000004' Data='M0,4000h1000'/>");
+    add(5, "2", "0.001 0 0 0 0 0.001 0 0 0 0 1 0 0 0 0 1", "");
+    ASSERT_EQ(load(packDwfx(parts)), 1);
+    std::vector<std::pair<RastiqColor, Points>> lines;
+    const XY corner = drawing.objects().at(0).at[0];
+    for (const Object& object : drawing.objects()) {
+        lines.emplace_back(object.pen.color >> 16, object.at);
+        for (XY& point : lines.back().second) point = {point.x - corner.x, point.y - corner.y};
+    }
+    const std::vector<std::pair<RastiqColor, Points>> expected = {
+        {3, {{0, 0}, {4, 0}}}, {0, {{0, 0}, {8, 6}}}, {4, {{8, 0}, {8, 2}}}, {2, {{0, 3}, {2, 3}}}};
+    EXPECT_EQ(lines, expected);
+}
+
 TEST_F(DwfxLoad, DamageIsReportedUnlessSomethingIsDrawn) {
     const Sheet foreign{.markup = kLine.markup, .type = "org.example.unknown"};
     const Sheet noDictionary{"<Canvas.Resources><ResourceDictionary Source='no.xml'/></Canvas.Resources>" +
