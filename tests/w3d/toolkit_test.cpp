@@ -5,6 +5,7 @@
 
 #include "dwf/w3dtk/attributes/color.h"
 #include "dwf/w3dtk/attributes/user_data.h"
+#include "dwf/w3dtk/geometry/primitives.h"
 #include "dwf/w3dtk/structure/dictionary.h"
 #include "dwf/w3dtk/structure/segments.h"
 #include "dwf/w3dtk/structure/stream_control.h"
@@ -335,6 +336,7 @@ TEST(Keys, ObjectsLieWhereTheirWriterSaysOrElseWhereTheirOpcodeBegins) {
     put_object(4, stretch, TK_Instance());
     writer.put(TK_Open_Segment());
     put_object(5, stretch, TK_Close_Segment());
+    put_object(7, stretch, TK_Line());
     writer.put(TK_Compression(TKE_Stop_Compression));
     const int64_t last = writer.accumulator.Total();
     put_object(6, std::nullopt, TK_Instance());

@@ -2,6 +2,7 @@
 
 #include <cstdio>
 #include <cstring>
+#include <utility>
 
 namespace w3d {
 namespace {
@@ -47,8 +48,8 @@ TK_Status FieldHandler::Read(BStreamFileToolkit& toolkit) {
 }
 
 TK_Status FieldHandler::Write(BStreamFileToolkit& toolkit) {
-    return status_of(toolkit, [&] {
-        const bool outermost = !toolkit.accumulator.InUnit();
+    const bool outermost = !toolkit.accumulator.InUnit();
+    const TK_Status status = status_of(toolkit, [&] {
         return toolkit.accumulator.AppendWhole([&] {
             if (!prepare(toolkit)) return TK_Ok;
             if (outermost) toolkit.state.opcode_offset = toolkit.accumulator.Total();
@@ -56,6 +57,10 @@ TK_Status FieldHandler::Write(BStreamFileToolkit& toolkit) {
             return write_whole(toolkit);
         });
     });
+    // It was said of this object, which the caller may still tag by itself, and not of the next one.
+    std::optional<int64_t>& start = toolkit.state.object_offset;
+    if (outermost && start && status != TK_NeedMoreData) toolkit.state.opcode_offset = *std::exchange(start, {});
+    return status;
 }
 
 bool FieldHandler::prepare(BStreamFileToolkit& toolkit) {
