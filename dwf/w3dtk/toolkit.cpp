@@ -25,6 +25,7 @@ void BStreamFileToolkit::Restart() {
     m_current = &m_default;
     m_unconsumed = 0;
     m_parsed_to = 0;
+    m_left_at.clear();
     m_moved = m_parsing = false;
     m_last_keys.clear();
     m_visited.clear();
@@ -84,6 +85,7 @@ TK_Status BStreamFileToolkit::ParseStreamBuffer(const char* buffer, int size, in
         m_parsed_to = m_sought;
     }
     accumulator.SetInput({buffer, size_t(size)});
+    m_left_at.clear();
     m_parsing = true;
     change_context(std::nullopt, top_context());
     TK_Status status;

@@ -293,7 +293,7 @@ public:
     virtual TK_Status ReadBuffer(char* buffer, int size, int& got);
     virtual TK_Status WriteBuffer(const char* buffer, int size);
     // A negative offset counts from the end. What is parsed next begins with an opcode, outside compressed stretches,
-    // unless the caller has come back to the first byte that the parser has not taken.
+    // unless the caller has come back to where it left off, or to the first byte that the parser has not taken.
     virtual TK_Status SeekFile(int64_t offset);
     virtual TK_Status GetFileSize(uint64_t& size);
 
@@ -367,8 +367,9 @@ private:
     TK_Default m_default;
     BBaseOpcodeHandler* m_current = &m_default;
     int m_unconsumed = 0;
-    int64_t m_parsed_to = 0;  // the offset in the file behind the bytes that were parsed last
-    bool m_parsing = false;   // more than those, by now
+    int64_t m_parsed_to = 0;                // the offset in the file behind the bytes that were parsed last
+    bool m_parsing = false;                 // more than those, by now
+    std::unordered_set<int64_t> m_left_at;  // where the file stood before it was moved, since the last bytes came
     int64_t m_sought = 0;
     bool m_moved = false;  // the file is at `m_sought`, and what is parsed there begins afresh
     bool m_text_form = false;

@@ -78,12 +78,18 @@ TK_Status BStreamFileToolkit::WriteBuffer(const char* buffer, int size) {
 }
 
 TK_Status BStreamFileToolkit::SeekFile(int64_t offset) {
-    const int origin = offset < 0 ? SEEK_END : SEEK_SET;
-    m_sought = offset;
-    m_moved = m_parsing || offset != m_parsed_to;
-    if (m_stream) return guarded(*this, "DWFException - i/o error", [&] { m_stream->seek(origin, offset); });
-    if (!m_file) return Error("no file open to position");
-    return guarded(*this, "file position failure", [&] { m_file->seek(origin, offset); });
+    if (!m_stream && !m_file) return Error("no file open to position");
+    const auto seek = [&](int origin, int64_t distance) {
+        return m_stream ? m_stream->seek(origin, distance) : m_file->seek(origin, distance);
+    };
+    return guarded(*this, m_stream ? "DWFException - i/o error" : "file position failure", [&] {
+        const int64_t here = seek(SEEK_CUR, 0);
+        seek(offset < 0 ? SEEK_END : SEEK_SET, offset);
+        m_sought = seek(SEEK_CUR, 0);
+        // The caller may hold bytes that it has read up to here. One that only says where it stands begins afresh.
+        if (!m_moved && here > m_parsed_to && here != m_sought) m_left_at.insert(here);
+        m_moved = !m_left_at.contains(m_sought) && (m_parsing || m_sought != m_parsed_to);
+    });
 }
 
 TK_Status BStreamFileToolkit::GetFileSize(uint64_t& size) {
@@ -93,8 +99,11 @@ TK_Status BStreamFileToolkit::GetFileSize(uint64_t& size) {
 }
 
 TK_Status BStreamFileToolkit::FindDictionary() {
-    if (!(options.write_flags & Write_Dictionary)) return Error("file not generated with dictionary");
     if (!m_file) return Error("no open file");
+    // Also when there is none, the caller puts the file back.
+    const auto note_place = [&] { m_left_at.insert(m_file->seek(SEEK_CUR, 0)); };
+    if (!m_moved) TK_TRY(guarded(*this, "file position failure", note_place));
+    if (!(options.write_flags & Write_Dictionary)) return Error("file not generated with dictionary");
 
     uint32_t offset = 0;
     char ending[sizeof offset + 1];

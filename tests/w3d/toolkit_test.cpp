@@ -524,18 +524,45 @@ TEST_F(Files, ACallerMaySeekBackToWhatAStopHasLeft) {
         EXPECT_THAT(reader.values, ElementsAre(1, 2, 3, 1, 2, 3)) << block;
     }
 
-    // The next stretch is another place, also when all of the first has been inflated.
+    // The next stretch is another place, also when all of the first has been inflated, and the file stands there.
+    const size_t next = header.size() + 1 + deflated(stretch + "z").size();
     Keyed_Reader reader;
     reader.OpenFile(put("model", stream).c_str());
+    std::string first(next, '\0');
+    int got = 0;
+    reader.ReadBuffer(first.data(), int(next), got);
     reader.parse(stream, SIZE_MAX, Parse_One_Object);
     while (reader.values.empty()) {
         reader.parse(stream.substr(stream.size() - reader.GetUnconsumed()), SIZE_MAX, Parse_One_Object);
     }
-    const size_t next = header.size() + 1 + deflated(stretch + "z").size();
     reader.SeekFile(int64_t(next));
     reader.values.clear();
     reader.parse(stream.substr(next));
     EXPECT_THAT(reader.values, ElementsAre(1, 2, 3));
+}
+
+TEST_F(Files, ACallerMayLookElsewhereWhileItHoldsBytesThatItHasRead) {
+    std::string stretch;
+    for (const int key : {1, 2, 3}) stretch += "K" + raw(key);
+    std::string stream = header + "I" + raw(Write_Dictionary) + "Z" + deflated(stretch + "z") + "K" + raw(4);
+    stream += "D" + hex("00") + raw(0) + raw(int(stream.size())) + termination;
+    for (size_t block = 1; block <= stream.size(); ++block) {
+        Keyed_Reader reader;
+        reader.OpenFile(put("model", stream).c_str());
+        std::string held(block, '\0');
+        for (int64_t at = 0; at < int64_t(stream.size());) {
+            int got = 0;
+            held.resize(block);
+            reader.ReadBuffer(held.data(), int(block), got);
+            at += got;
+            for (held.resize(got); !held.empty(); held.erase(0, held.size() - reader.GetUnconsumed())) {
+                reader.FindDictionary();
+                reader.SeekFile(at);
+                ASSERT_NE(reader.ParseStreamBuffer(held.data(), int(held.size()), Parse_One_Object), TK_Error);
+            }
+        }
+        EXPECT_THAT(reader.values, ElementsAre(1, 2, 3, 4)) << block;
+    }
 }
 
 TEST_F(Files, ParseFileBeginsAfreshWhereverAnExecuteHasStoppedIt) {
