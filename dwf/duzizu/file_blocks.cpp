@@ -4,6 +4,7 @@
 
 #include "dwf/duzizu/blocks/directory.h"
 #include "dwf/duzizu/codec.h"
+#include "dwf/duzizu/drawables/origin.h"
 #include "dwf/duzizu/rendition.h"
 #include "dwf/duzizu/replay.h"
 #include "dwf/duzizu/stream/header.h"
@@ -48,14 +49,82 @@ WT_Result copy_bytes(WT_File& source, size_t count, WT_File& target) {
     return WT_Result::Success;
 }
 
+// Reads what lies before `end`, to learn what is in force there. It uses the stream actions of `source`, but none of
+// its state, and none of the application's other actions.
+WT_Result read_up_to(int64_t end, WT_File& source, WT_File& reader) {
+    struct Stretch {
+        WT_File& source;
+        int64_t left;
+    } stretch{source, end + 1};  // a number ends only at the byte behind it
+    reader.host = &stretch;
+    reader.stream_open_callback = [](WT_File& file) { return file.set_stream_user_data(&file), WT_Result(); };
+    reader.stream_close_callback = [](WT_File& file) { return file.set_stream_user_data(nullptr), WT_Result(); };
+    reader.stream_read_callback = [](WT_File& file, size_t wanted, size_t& got, void* buffer) -> WT_Result {
+        auto& [source, left] = *static_cast<Stretch*>(file.host);
+        if (left <= 0) return WT_Result::End_Of_Stream;
+        WT_TRY(source.stream_read_callback(source, std::min<uint64_t>(wanted, left), got, buffer));
+        left -= got;
+        return WT_Result::Success;
+    };
+    reader.stream_seek_callback = [](WT_File& file, int64_t distance, int64_t& moved) {
+        auto& [source, left] = *static_cast<Stretch*>(file.host);
+        const WT_Result result = source.stream_seek_callback(source, distance, moved);
+        left -= moved;
+        return result;
+    };
+    reader.options.dictionary = source.options.dictionary;
+    reader.options.stored_bytes = source.options.stored_bytes;
+    reader.set_file_mode(WT_File::Read);
+    WT_TRY(source.seek_to(0));
+    WT_TRY(reader.open());
+    WT_Result result;
+    while (result == WT_Result::Success) result = reader.read_and_dispatch_next();
+    // Behind damage a block has only what came before that. But a limit must not change what it shows.
+    return result == WT_Result::Out_Of_Memory ? result : WT_Result();
+}
+
+// Under just the numbers that they have in the list.
+WT_Result define_links(const WT_URL_List& links, WT_File& target) {
+    WT_URL_List& known = target.wanted_rendition().url_list();
+    known = links;
+    WT_TRY(write_ascii(target, new_line, "(URL"));
+    for (const WT_URL_Item& link : links.items()) {
+        WT_TRY(write_ascii(target, " (", link.index(), ' ', link.address(), ' ', link.friendly_name(), ')'));
+        known.set_emitted(link.index());
+    }
+    return target.write(')');
+}
+
+// What the bytes of a block that begins where `reader` stands count on: attributes, the layers and links that they only
+// name by number, and the point that their steps start from.
+WT_Result write_lead_in(WT_File& reader, WT_File& target) {
+    constexpr uint32_t defined = WT_Rendition::Layer_Bit | WT_Rendition::URL_Bit;
+    constexpr uint32_t plain = WT_Rendition::All_Bits & ~WT_Rendition::BlockRef_Bit & ~defined;
+    const WT_Rendition& in_force = reader.rendition();
+    want_members(in_force, plain, target);
+    WT_TRY(sync(target, plain));
+
+    for (const auto& [number, layer] : reader.layer_list().by_number()) WT_TRY(layer.serialize(target));
+    if (!reader.layer_list().is_empty()) WT_TRY(replay(in_force.layer(), target));
+    if (const WT_URL_List& links = reader.rendition().url_list(); !links.is_empty()) {
+        WT_TRY(define_links(links, target));
+        WT_TRY(replay(in_force.url(), target));
+    }
+    if (reader.last_point() == target.last_point()) return WT_Result::Success;
+    return WT_Origin(reader.last_point()).serialize(target);
+}
+
 WT_Result copy_block(WT_File& source, const WT_BlockRef& entry, WT_File& target) {
     int64_t position = 0;
     WT_TRY(source.tell(position));
-    WT_TRY(source.seek_to(entry.file_offset));
+    WT_File reader;
+    WT_Result result = read_up_to(entry.file_offset, source, reader);
+    if (result == WT_Result::Success) result = source.seek_to(entry.file_offset);
     target.set_file_mode(WT_File::Write);
-    WT_Result result = target.open();
+    if (result == WT_Result::Success) result = target.open();
     if (result == WT_Result::Success) {
-        result = copy_bytes(source, entry.block_size, target);
+        result = write_lead_in(reader, target);
+        if (result == WT_Result::Success) result = copy_bytes(source, entry.block_size, target);
         result.keep_first(target.close());
     }
     result.keep_first(source.seek_to(position));
@@ -134,7 +203,7 @@ WT_Result WT_File::copy_blocks_into(WT_File& other, const WT_BlockRef& block) {
     if (m_mode != Block_Read && m_mode != Block_Append) return WT_Result::Usage_Error;
     if (options.target_version < first_directory_version) return WT_Result::Internal_Error;
     for (const WT_BlockRef& entry : m_directory->items()) {
-        if (entry == block) WT_TRY(copy_block(*this, entry, other));
+        if (entry == block) WT_TRY(guarded([&] { return copy_block(*this, entry, other); }));
     }
     return WT_Result::Success;
 }

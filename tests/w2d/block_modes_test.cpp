@@ -79,6 +79,41 @@ TEST_P(BlockModes, EachBlockCanBeTakenOutAlone) {
     EXPECT_THAT(titles_of_block(stream, 2), ElementsAre("two"));
 }
 
+TEST_P(BlockModes, ABlockShowsTheSameWithoutThoseBeforeIt) {
+    Writer writer(form, 55);
+    writer.options.allow_data_compression = compressed;
+    const auto write_line_on = [&](int32_t number, const char* name) {
+        writer.wanted_rendition().layer() = WT_Layer(writer, number, name);
+        writer.wanted_rendition().url() = {0, name, ""};
+        write_line(writer);
+    };
+    writer.wanted_rendition().blockref() = block(1);
+    writer.wanted_rendition().color() = WT_Color(255, 0, 0);
+    write_line_on(1, "walls");
+    write_line_on(2, "doors");
+    writer.wanted_rendition().blockref() = block(2);
+    write_line(writer);
+    write_line_on(1, "walls");
+    Memory_File file(writer.finish()), copy;
+    ASSERT_EQ(open(file, WT_File::Block_Read), WT_Result::Success);
+    ASSERT_EQ(file.copy_blocks_into(copy, block(2)), WT_Result::Success);
+
+    Plain_Source source(copy.data);
+    std::string shown;
+    source.file.context = &shown;
+    source.file.polyline_callback = [](WT_Polyline& polyline, WT_File& file) {
+        const WT_Rendition& drawn = file.rendition();
+        EXPECT_TRUE(std::ranges::equal(polyline.points(), line));
+        EXPECT_EQ(drawn.color(), WT_Color(255, 0, 0));
+        const WT_Layer* layer = file.layer_list().layer_at_index(drawn.layer().layer_number());
+        *static_cast<std::string*>(file.context) +=
+            std::string(layer->layer_name().ascii()) + "=" + drawn.url().url_list()[0].address().ascii() + " ";
+        return WT_Result();
+    };
+    EXPECT_EQ(source.read_all(), WT_Result::End_Of_Drawing);
+    EXPECT_EQ(shown, "doors=doors walls=walls ");
+}
+
 TEST_P(BlockModes, AppendingContinuesTheLastBlockAndAddsOthers) {
     const Scratch scratch;
     const auto path = writeFile(scratch / "blocks.dwf", two_blocks(form, compressed));

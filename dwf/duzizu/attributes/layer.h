@@ -51,6 +51,7 @@ public:
 
     size_t count() const { return m_layers.size(); }
     bool is_empty() const { return m_layers.empty(); }
+    const std::map<int32_t, WT_Layer>& by_number() const { return m_layers; }
     void remove_all() { m_layers.clear(); }
 
 private:
