@@ -32,7 +32,9 @@ public:
     size_t face_count() const override { return face_list().face_count(); }
     int ListEdges() override;
 
-    // Sets both words of suboptions to what the toolkit's write flags ask for.
+    // Sets both words of suboptions to what the toolkit's write flags ask for. Without `Write_No_Strips` that says that
+    // `faces` holds triangle strips, which makes bow ties of quadrilaterals; without `Write_Exact_Points`, points are
+    // quantised.
     void SuboptionsFromWriteFlags(const BStreamFileToolkit& toolkit, int level, bool allow_bounding_only);
 
     void NotifyObserver(void* data) override;
