@@ -25,6 +25,9 @@ inline constexpr int kCurvePieces = 512;
 // Painted glyphs that are remembered before the list starts afresh.
 inline constexpr size_t kGlyphCacheBytes = size_t{16} << 20;
 
+// Of areas that may turn out thinner than a pixel; with more of them, what is marked is painted first.
+inline constexpr size_t kWatchedEdges = 1 << 12;
+
 // What the steps of painting count against a vector's paint limit: about their time, beside a pixel inside a fill.
 inline constexpr int kSmoothPixelWork = 12;        // along an edge, or of an image
 inline constexpr int kPointWork = 64;              // of a line or a flattened curve

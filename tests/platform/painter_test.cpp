@@ -134,17 +134,83 @@ TEST(Painter, AFillIsAtLeastAsVisibleAsTheThinnestLine) {
     }
 }
 
-TEST(Painter, FillsThatTouchCloseUp) {
+TEST(Painter, AWallThinnerThanAPixelIsAsDarkAsALineHoweverItIsCut) {
+    const Change plain = brush() + pen(0);
+    for (const double x : {20.0, 20.3, 20.5}) {
+        for (const double lean : {0.0, 9.0}) {
+            const double low = x, high = x + 0.4, top = x + lean;
+            const std::vector<std::vector<Xy>> whole = {{{low, 10}, {high, 10}, {top + 0.4, 90}, {top, 90}}},
+                                               triangles = {{{low, 10}, {high, 10}, {top, 90}},
+                                                            {{high, 10}, {top, 90}, {top + 0.4, 90}}};
+            for (const auto& parts : {whole, triangles}) {
+                Sketch sketch;
+                for (const auto& part : parts) sketch.add(VECTIQ_POLYGON, part, plain);
+                // Another wall that ends there must not leave a gap.
+                sketch.add(VECTIQ_POLYGON, {{x, 50}, {90, 50}, {90, 50.4}, {x, 50.4}}, plain);
+                const Bitmap bitmap = sketch.paint();
+                for (int y = 12; y < 88; ++y) {
+                    double wall = 0;
+                    for (int column = 15; column < 35; ++column) wall += bitmap.ink(column, y);
+                    ASSERT_GT(wall, 0.95) << x << ", " << lean << ", " << parts.size() << " parts, " << y;
+                }
+            }
+        }
+    }
+}
+
+TEST(Painter, AnAreaCoversNoMoreThanItsGeometry) {
+    // Letters as they are plotted at a size of five pixels: whole, in slices and in triangles.
+    const auto letters = [](int slices, bool inTriangles) {
+        Sketch sketch;
+        for (double x = 10; x < 90; x += 2.3) {
+            for (int i = 0; i < slices; ++i) {
+                const double low = 50 + 3.6 * i / slices, high = 50 + 3.6 * (i + 1) / slices;
+                const Xy corners[] = {{x, low}, {x + 0.5, low}, {x + 0.7, high}, {x + 0.2, high}};
+                if (inTriangles) {
+                    sketch.add(VECTIQ_POLYGON, {corners[0], corners[1], corners[2]}, brush() + pen(0));
+                    sketch.add(VECTIQ_POLYGON, {corners[0], corners[2], corners[3]}, brush() + pen(0));
+                } else {
+                    sketch.add(VECTIQ_POLYGON, {corners, corners + 4}, brush() + pen(0));
+                }
+            }
+        }
+        return sketch.paint().ink();
+    };
+    const double area = 35 * 0.5 * 3.6;
+    for (const int slices : {1, 12}) {
+        EXPECT_NEAR(letters(slices, false), area, area * 0.1) << slices;
+        EXPECT_NEAR(letters(slices, true), area, area * 0.1) << slices;
+    }
+}
+
+TEST(Painter, AreasOfOneColourCloseUpWhateverLiesBetweenThem) {
+    const Change plain = brush() + pen(0);
     for (const double slant : {0.0, 13.0, 99.0}) {
         for (double x = 0.5; x < 1.5; x += 0.1) {
             const Xy low = {x, -1}, high = {x + slant, 100};
             Sketch sketch;
-            sketch.add(VECTIQ_POLYGON, {{-9, -1}, low, high, {-9, 100}}, brush());
-            sketch.add(VECTIQ_POLYGON, {{999, 50}, low, high}, brush(kRed) + pen(0, VECTIQ_PEN_SOLID, kRed));
+            sketch.add(VECTIQ_POLYGON, {{-9, -1}, low, high, {-9, 100}}, plain);
+            sketch.add(VECTIQ_LINE, {{0, 70}, {99, 70}});
+            sketch.add(VECTIQ_RECTANGLE, {{0, 80}, {99, 90}}, brush(kRed) + pen(0, VECTIQ_PEN_SOLID, kRed));
+            sketch.add(VECTIQ_POLYGON, {{999, 50}, low, high}, plain);
             const Bitmap bitmap = sketch.paint();
-            // Neither colour has any green, so all there is comes from the paper.
             for (int column = 0; column < 100; ++column) ASSERT_GT(bitmap.ink(column, 50), 0.97) << slant << ", " << x;
         }
+    }
+}
+
+TEST(Painter, AnAreaLeavesTheOuterHalfOfABorderThatWasDrawnBefore) {
+    const std::vector<Xy> room = {{20, 20}, {80, 20}, {80, 80}, {20, 80}, {20, 20}};
+    for (const int type : {VECTIQ_POLYGON, VECTIQ_RECTANGLE}) {
+        Sketch sketch;
+        sketch.add(VECTIQ_POLYLINE, room);
+        sketch.add(type, type == VECTIQ_POLYGON ? room : std::vector{room[0], room[2]},
+                   brush(kWhite) + pen(0, VECTIQ_PEN_SOLID, kWhite));
+        const Bitmap bitmap = sketch.paint();
+        for (const auto& [x, y] : {std::pair{20, 50}, {80, 50}, {50, 20}, {50, 80}}) {
+            EXPECT_NEAR(bitmap.ink(x, y), 0.5, 0.02) << x << "," << y;
+        }
+        EXPECT_EQ(bitmap.ink(21, 50), 0);
     }
 }
 

@@ -30,7 +30,14 @@ public:
 
     // The pixels from one row to the next.
     ptrdiff_t stride() const { return m_width + 2 * kMargin; }
-    Pixel* row(int y) { return m_pixels.get() + (y + kMargin) * stride() + kMargin; }
+    Pixel* row(int y) { return m_pixels.get() + start(y); }
+    // What lay under the pixels of the row that areas have covered in part; see Ink::cover().
+    Pixel* under(int y) {
+        // Most of it is never touched, and so takes no memory.
+        if (!m_under) m_under.reset(static_cast<Pixel*>(std::calloc(pixelCount(), sizeof(Pixel))));
+        if (!m_under) throw std::bad_alloc();
+        return m_under.get() + start(y);
+    }
 
     // Whoever paints pays here first. Throws once the canvas has had all the work that it was given.
     void spend(int64_t work) {
@@ -39,11 +46,13 @@ public:
 
 private:
     size_t pixelCount() const { return stride() * (m_height + 2 * kMargin); }
+    ptrdiff_t start(int y) const { return (y + kMargin) * stride() + kMargin; }
 
     int m_width;
     int m_height;
     int64_t m_workLeft;
     rastiq::Block<Pixel> m_pixels;
+    rastiq::Block<Pixel> m_under;
 };
 
 // Four pixels, or a number for each of four. The processor works on them at once.
@@ -52,6 +61,13 @@ inline constexpr int kQuad = 4;
 
 // The same bits as eight numbers.
 using Octet = uint16_t __attribute__((vector_size(16)));
+inline constexpr int kOctet = 2 * kQuad;
+
+// Its first four numbers and its last.
+inline std::array<Quad, 2> halves(Octet eight) {
+    return {Quad(__builtin_shufflevector(eight, Octet{}, 0, 8, 1, 9, 2, 10, 3, 11)),
+            Quad(__builtin_shufflevector(eight, Octet{}, 4, 12, 5, 13, 6, 14, 7, 15))};
+}
 
 // A colour that is laid over pixels, each by a share from 0 to kFull.
 class Ink {
@@ -67,14 +83,46 @@ public:
     }
 
     // Four neighbours in a row.
-    void blend(Pixel* pixels, Quad shares) const {
-        Quad four;
-        std::memcpy(&four, pixels, sizeof four);
-        four = over(four, shares);
-        std::memcpy(pixels, &four, sizeof four);
+    void blend(Pixel* pixels, Quad shares) const { store(pixels, over(load(pixels), shares)); }
+    void blend(Pixel* pixels, Octet shares) const {
+        const auto [left, right] = halves(shares);
+        blend(pixels, left);
+        blend(pixels + kQuad, right);
+    }
+
+    // Eight neighbours of which areas cover a part. Where two areas meet in a pixel, one laid over the other would let
+    // the paper shine through. So what lay there is kept in `under`, with the share that was covered in the top byte,
+    // and the next area of this colour adds its own, whatever was painted elsewhere in between.
+    void cover(Pixel* pixels, Pixel* under, Octet shares) const {
+        const auto [left, right] = halves(shares);
+        cover(pixels, under, left);
+        cover(pixels + kQuad, under + kQuad, right);
+    }
+
+    // How much of four pixels is covered by areas over which nothing lies.
+    Quad sharesOf(Quad pixels, Quad under) const {
+        const auto equal = [&](Quad colors) { return Quad(((colors ^ pixels) & kColor) == 0); };
+        return equal(over(Quad{}, Quad{} + kFull)) ? Quad{} + kFull : under >> 24 & equal(over(under, under >> 24));
     }
 
 private:
+    static constexpr Quad kColor = {0xFFFFFF, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF};
+
+    static Quad load(const Pixel* pixels) {
+        Quad four;
+        std::memcpy(&four, pixels, sizeof four);
+        return four;
+    }
+    static void store(Pixel* pixels, Quad four) { std::memcpy(pixels, &four, sizeof four); }
+
+    void cover(Pixel* pixels, Pixel* under, Quad shares) const {
+        const Quad now = load(pixels) & kColor, kept = load(under), before = kept & kColor, covered = kept >> 24;
+        const auto untouched = Quad((over(before, covered) & kColor) == now);
+        const Quad paper = (before & untouched) | (now & ~untouched), sum = shares + (covered & untouched);
+        store(pixels, over(paper, sum > kFull ? Quad{} + kFull : sum));
+        store(under, paper | (sum > 0xFF ? Quad{} + 0xFF : sum) << 24);
+    }
+
     // Each number holds two channels; the lower and the upper ones are mixed in turn.
     Octet m_color;
 };

@@ -6,22 +6,23 @@
 namespace vectiq {
 namespace {
 
-constexpr int kGroup = sizeof(Octet) / sizeof(Coverage::Share);
-static_assert(kGroup <= Canvas::kMargin, "the last group of a row reaches beyond it");
+static_assert(kOctet <= Canvas::kMargin, "the last group of a row reaches beyond it");
 
-void paintGroup(Coverage::Share* shares, Pixel* pixels, Ink ink) {
+// Only areas have something `under` them.
+void paintGroup(Coverage::Share* shares, Pixel* pixels, Pixel* under, Ink ink) {
     Octet group;
     std::memcpy(&group, shares, sizeof group);
+    const auto bits = std::bit_cast<std::array<uint64_t, 2>>(group);
+    if ((bits[0] | bits[1]) == 0) return;
     std::memset(shares, 0, sizeof group);
     group = ((group >> 7) + 1) >> 1;
-    ink.blend(pixels, Quad(__builtin_shufflevector(group, Octet{}, 0, 8, 1, 9, 2, 10, 3, 11)));
-    ink.blend(pixels + kQuad, Quad(__builtin_shufflevector(group, Octet{}, 4, 12, 5, 13, 6, 14, 7, 15)));
+    under ? ink.cover(pixels, under, group) : ink.blend(pixels, group);
 }
 
 }  // namespace
 
 void Coverage::allocate() {
-    const unsigned blockLength = std::max(kGroup, (m_canvas.width() + 63) / 64);
+    const unsigned blockLength = std::max(kOctet, (m_canvas.width() + 63) / 64);
     m_blockShift = std::bit_width(blockLength - 1);
     m_blocks.resize(m_canvas.height());
     const size_t count = m_canvas.stride() * m_canvas.height();
@@ -29,16 +30,18 @@ void Coverage::allocate() {
     std::fill_n(m_shares.get(), count, 0);
 }
 
-void Coverage::paint(Pixel color) {
+void Coverage::paint(Pixel color, bool areAreas) {
     const Ink ink(color);
     const Stretch rows = std::exchange(m_rows, {});
     for (int row = rows.begin; row < rows.end; ++row) {
         Share* shares = sharesOf(row);
         Pixel* pixels = m_canvas.row(row);
+        Pixel* under = areAreas ? m_canvas.under(row) : nullptr;
         for (uint64_t blocks = std::exchange(m_blocks[row], 0); blocks != 0; blocks &= blocks - 1) {
             const int begin = std::countr_zero(blocks) << m_blockShift;
             const int end = std::min(begin + (1 << m_blockShift), m_canvas.width());
-            for (int x = begin; x < end; x += kGroup) paintGroup(shares + x, pixels + x, ink);
+            for (int x = begin; x < end; x += kOctet)
+                paintGroup(shares + x, pixels + x, under ? under + x : nullptr, ink);
         }
     }
 }

@@ -40,10 +40,12 @@ public:
         return sharesOf(row);
     }
 
-    // Paints what was marked, and forgets it.
-    void paint(Pixel color);
+    // Paint what was marked, and forget it. Areas close up with others of their colour.
+    void paintLine(Pixel color) { paint(color, false); }
+    void paintAreas(Pixel color) { paint(color, true); }
 
 private:
+    void paint(Pixel color, bool areAreas);
     void allocate();
     Share* sharesOf(int row) { return &m_shares[row * m_canvas.stride()]; }
 

@@ -1,6 +1,8 @@
 #include "platform/vectiq/paint/filler.h"
 
+#include <bit>
 #include <new>
+#include <utility>
 
 #include "platform/vectiq/limits.h"
 #include "platform/vectiq/paint/clip.h"
@@ -9,6 +11,9 @@ namespace vectiq {
 namespace {
 
 using Surface = text::Owned<cairo_surface_t, cairo_surface_destroy>;
+
+// As many as an Octet has numbers.
+using Bytes = uint8_t __attribute__((vector_size(kOctet)));
 
 constexpr int kHatchPeriod = 8;
 
@@ -91,15 +96,18 @@ Filler::Filler(Canvas& canvas, Point corner)
     : m_canvas(canvas),
       m_box(canvas.box()),
       m_corner(corner),
-      m_surface(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(canvas.row(0)), CAIRO_FORMAT_RGB24,
+      m_picture(cairo_image_surface_create_for_data(reinterpret_cast<unsigned char*>(canvas.row(0)), CAIRO_FORMAT_RGB24,
                                                     canvas.width(), canvas.height(),
-                                                    int(canvas.stride() * sizeof(Pixel)))),
-      m_cairo(cairo_create(m_surface.get())) {}
+                                                    int(canvas.stride() * sizeof(Pixel)))) {}
 
 void Filler::fill(const Figures& figures, int fillRule, Pixel color) {
-    const auto channel = [&](int shift) { return (color >> shift & 0xFF) / 255.0; };
-    cairo_set_source_rgb(m_cairo.get(), channel(16), channel(8), channel(0));
-    fillWithSource(figures, fillRule, 1);
+    if (!m_mask) {
+        const int width = m_canvas.width() + Canvas::kMargin;
+        m_mask.emplace(cairo_image_surface_create(CAIRO_FORMAT_A8, width, m_canvas.height()));
+        m_touched.resize(m_canvas.height());
+    }
+    fillSheet(*m_mask, figures, fillRule, 1);
+    pressMask(color);
 }
 
 void Filler::hatch(const Figures& figures, int fillRule, Pixel color, int hatch) {
@@ -130,37 +138,38 @@ void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
 
 void Filler::fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource,
                       cairo_extend_t extend) {
-    cairo_set_source_surface(m_cairo.get(), source, 0, 0);
-    cairo_pattern_t* pattern = cairo_get_source(m_cairo.get());
+    cairo_t* cairo = m_picture.cairo.get();
+    cairo_set_source_surface(cairo, source, 0, 0);
+    cairo_pattern_t* pattern = cairo_get_source(cairo);
     cairo_pattern_set_matrix(pattern, &toSource);
     cairo_pattern_set_extend(pattern, extend);
     cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
-    fillWithSource(figures, fillRule, limits::kSmoothPixelWork);
+    fillSheet(m_picture, figures, fillRule, limits::kSmoothPixelWork);
 }
 
-void Filler::fillWithSource(const Figures& figures, int fillRule, int pixelWork) {
+void Filler::fillSheet(const Sheet& sheet, const Figures& figures, int fillRule, int pixelWork) {
     m_canvas.spend(limits::kFillWork + figures.pointCount() * limits::kPointWork);
     // Cairo computes in 24 bits, so whatever reaches far outside is cut here first.
     const Box near = m_box.widened(1024);
+    cairo_t* cairo = sheet.cairo.get();
     for (size_t i = 0; i < figures.count(); ++i) {
         const Box box = boxAround(figures[i]);
         if (!figures.isClosed(i) || !box.meets(m_box)) continue;
         if (near.contains(box)) {
-            addPolygon(figures[i], pixelWork);
+            addPolygon(sheet, figures[i], pixelWork);
         } else {
-            addPolygon(clipPolygon(near, figures[i]), pixelWork);
+            addPolygon(sheet, clipPolygon(near, figures[i]), pixelWork);
         }
     }
-    cairo_t* cairo = m_cairo.get();
     cairo_set_fill_rule(cairo, fillRule == VECTIQ_FILL_WINDING ? CAIRO_FILL_RULE_WINDING : CAIRO_FILL_RULE_EVEN_ODD);
     // The other roads write to the same pixels.
-    cairo_surface_mark_dirty(m_surface.get());
+    cairo_surface_mark_dirty(sheet.surface.get());
     cairo_fill(cairo);
-    cairo_surface_flush(m_surface.get());
+    cairo_surface_flush(sheet.surface.get());
     if (cairo_status(cairo) != CAIRO_STATUS_SUCCESS) throw std::bad_alloc();
 }
 
-void Filler::addPolygon(std::span<const Point> corners, int pixelWork) {
+void Filler::addPolygon(const Sheet& sheet, std::span<const Point> corners, int pixelWork) {
     // The triangles from the first corner to each edge cover the polygon, however it crosses itself.
     double area = 0, edgeWork = 0;
     for (size_t i = 1; i < corners.size(); ++i) {
@@ -171,9 +180,58 @@ void Filler::addPolygon(std::span<const Point> corners, int pixelWork) {
     m_canvas.spend(int64_t(edgeWork + std::min(area, m_box.high.x * m_box.high.y) * pixelWork));
     m_canvas.spend(int64_t(pairsOfEdgesInRows(corners) * limits::kEdgePairWork));
 
-    cairo_new_sub_path(m_cairo.get());
-    for (const Point corner : corners) cairo_line_to(m_cairo.get(), corner.x, corner.y);
-    cairo_close_path(m_cairo.get());
+    if (&sheet != &m_picture) touchRows(corners);
+    cairo_t* cairo = sheet.cairo.get();
+    cairo_new_sub_path(cairo);
+    for (const Point corner : corners) cairo_line_to(cairo, corner.x, corner.y);
+    cairo_close_path(cairo);
+}
+
+void Filler::touchRows(std::span<const Point> corners) {
+    for (size_t i = 0; i < corners.size(); ++i) {
+        const Point& before = i > 0 ? corners[i - 1] : corners.back();
+        const auto [top, bottom] = std::minmax(before, corners[i], [](Point a, Point b) { return a.y < b.y; });
+        // Where a level edge ends, others begin.
+        if (top.y == bottom.y) continue;
+        const auto columnAt = [&, height = bottom.y - top.y](double y) {
+            return top.x + (bottom.x - top.x) * ((std::clamp(y, top.y, bottom.y) - top.y) / height);
+        };
+        const Stretch rows = {int(std::clamp(top.y, 0.0, m_box.high.y)),
+                              ceilToInt(std::clamp(bottom.y, 0.0, m_box.high.y))};
+        for (int row = rows.begin; row < rows.end; ++row) {
+            const double from = columnAt(row), to = columnAt(row + 1);
+            // Cairo rounds differently.
+            const auto [left, right] = std::minmax(from, to);
+            m_touched[row].add(
+                {int(std::clamp(left - 1, 0.0, m_box.high.x)), int(std::clamp(right + 2, 0.0, m_box.high.x))});
+        }
+        if (rows.begin < rows.end) m_touchedRows.add(rows);
+    }
+}
+
+void Filler::pressMask(Pixel color) {
+    const Ink ink(color);
+    cairo_surface_t* mask = m_mask->surface.get();
+    const Stretch rows = std::exchange(m_touchedRows, {});
+    for (int row = rows.begin; row < rows.end; ++row) {
+        const auto [begin, end] = std::exchange(m_touched[row], {});
+        if (begin >= end) continue;
+        m_canvas.spend((end - begin) / kOctet);
+        uint8_t* coverage = cairo_image_surface_get_data(mask) + ptrdiff_t{row} * cairo_image_surface_get_stride(mask);
+        Pixel *pixels = m_canvas.row(row), *under = m_canvas.under(row);
+        for (int x = begin / kOctet * kOctet; x < end; x += kOctet) {
+            uint64_t eight;
+            std::memcpy(&eight, coverage + x, sizeof eight);
+            if (eight == 0) continue;
+            std::memset(coverage + x, 0, sizeof eight);
+            if (eight == UINT64_MAX) {
+                std::fill_n(pixels + x, kOctet, color);
+            } else {
+                const auto shares = __builtin_convertvector(std::bit_cast<Bytes>(eight), Octet);
+                ink.cover(pixels + x, under + x, shares + (shares >> 7));
+            }
+        }
+    }
 }
 
 }  // namespace vectiq

@@ -1,11 +1,14 @@
 #pragma once
 
-// Fills closed figures with a colour, a hatch or a picture. The only part of the painter that uses cairo.
+// Fills closed figures with a colour, a hatch or a picture. The only part of the painter that uses
+// cairo.
 
 #include <cairo.h>
 
+#include <optional>
+
 #include "platform/text/owned.h"
-#include "platform/vectiq/paint/canvas.h"
+#include "platform/vectiq/paint/coverage.h"
 #include "platform/vectiq/paint/figures.h"
 
 namespace vectiq {
@@ -15,7 +18,7 @@ public:
     // `corner` is where the canvas lies in the whole picture, so that hatches carry on from one tile to the next.
     Filler(Canvas& canvas, Point corner);
 
-    // Open figures are passed over.
+    // Open figures are passed over. Fills close up with others of their colour.
     void fill(const Figures& figures, int fillRule, Pixel color);
     void hatch(const Figures& figures, int fillRule, Pixel color, int hatch);
 
@@ -23,16 +26,28 @@ public:
     void fillImage(const BitmapRecord& bitmap, const Frame& frame);
 
 private:
+    // What cairo paints on.
+    struct Sheet {
+        explicit Sheet(cairo_surface_t* newSurface) : surface(newSurface), cairo(cairo_create(newSurface)) {}
+
+        text::Owned<cairo_surface_t, cairo_surface_destroy> surface;
+        text::Owned<cairo_t, cairo_destroy> cairo;
+    };
+
     void fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource,
                   cairo_extend_t extend);
-    void fillWithSource(const Figures& figures, int fillRule, int pixelWork);
-    void addPolygon(std::span<const Point> corners, int pixelWork);
+    void fillSheet(const Sheet& sheet, const Figures& figures, int fillRule, int pixelWork);
+    void addPolygon(const Sheet& sheet, std::span<const Point> corners, int pixelWork);
+    void touchRows(std::span<const Point> corners);
+    void pressMask(Pixel color);
 
     Canvas& m_canvas;
     Box m_box;
     Point m_corner;
-    text::Owned<cairo_surface_t, cairo_surface_destroy> m_surface;
-    text::Owned<cairo_t, cairo_destroy> m_cairo;
+    Sheet m_picture;
+    std::optional<Sheet> m_mask;     // how much of each pixel a fill covers; blank in between
+    std::vector<Stretch> m_touched;  // the columns of each row between which that is
+    Stretch m_touchedRows;
 };
 
 }  // namespace vectiq

@@ -29,6 +29,7 @@ Painter::Painter(Canvas& canvas, Point corner, const View& view)
     : m_canvas(canvas),
       m_view{view.center, view.pixelCenter - corner, view.scale},
       m_coverage(canvas),
+      m_faint(canvas),
       m_stroker(canvas, m_coverage),
       m_filler(canvas, corner),
       m_lettering(canvas, m_filler) {}
@@ -37,36 +38,44 @@ void Painter::paint(const Store& store) {
     for (const Object& object : store.objects()) {
         if (store.isShown(object)) paintObject(object, store.shapeOf(object), store.styleOf(object));
     }
-    finishMesh();
+    finishAreas();
 }
 
 void Painter::paintObject(const Object& object, const Shape& shape, const Style& style) {
     const Pixel penColor = toPixel(object.penColor), brushColor = toPixel(object.brushColor);
     if (shape.type != VECTIQ_TEXT) m_topmost.glyphs = {};
     const Inking inking(object, style);
-    if (shape.type == VECTIQ_POLYGON && shape.points.size() == 3 && inking.solid && (inking.hemmed || !inking.hasPen)) {
-        return addToMesh(shape.points, brushColor, inking.hemmed);
+    if (shape.type == VECTIQ_POLYGON && shape.points.size() == 3 && inking.solid && (inking.plain || !inking.hasPen)) {
+        beginArea(brushColor);
+        return markTriangle(shape.points, inking.plain);
     }
-    finishMesh();
-
-    if (const auto* text = std::get_if<Text>(&shape.details)) return paintText(*text, shape.points[0], penColor);
+    if (const auto* text = std::get_if<Text>(&shape.details)) {
+        finishAreas();
+        return paintText(*text, shape.points[0], penColor);
+    }
     if (const auto* image = std::get_if<Image>(&shape.details)) {
+        finishAreas();
         const Frame frame = m_view.at(image->frame(shape.points[0], shape.points[1]));
         if (image->bitmap->data) m_filler.fillImage(*image->bitmap, frame);
         return;
     }
 
     traceFigures(shape);
-    if (inking.solid && m_figures.hasClosed()) m_filler.fill(m_figures, style.fillRule, brushColor);
-    if (inking.hatched && m_figures.hasClosed()) m_filler.hatch(m_figures, style.fillRule, brushColor, style.hatch);
+    if (inking.solid && m_figures.hasClosed()) {
+        beginArea(brushColor);
+        m_filler.fill(m_figures, style.fillRule, brushColor);
+    }
+    if (inking.hatched && m_figures.hasClosed()) {
+        finishAreas();
+        m_filler.hatch(m_figures, style.fillRule, brushColor, style.hatch);
+    }
     if (!inking.hasPen) return;
-    const Stroke pen = {penColor, style.realWidth() * m_view.scale, style.penStyle};
-    const Stroke outline = inking.hemmed ? Stroke{penColor, 0} : pen;
     for (size_t i = 0; i < m_figures.count(); ++i) {
-        if (m_figures.isClosed(i)) {
-            m_stroker.draw(m_figures[i], outline);
-        } else if (m_figures[i].size() > 1) {
-            m_stroker.draw(m_figures[i], pen);
+        if (m_figures.isClosed(i) && inking.plain) {
+            m_faint.watch(m_figures[i]);
+        } else if (m_figures.isClosed(i) || m_figures[i].size() > 1) {
+            finishAreas();
+            m_stroker.draw(m_figures[i], {penColor, style.realWidth() * m_view.scale, style.penStyle});
         }
     }
 }
@@ -109,18 +118,22 @@ void Painter::traceFigures(const Shape& shape) {
     }
 }
 
-void Painter::addToMesh(std::span<const Point> corners, Pixel color, bool hemmed) {
-    if (m_meshColor != color) finishMesh();
+void Painter::markTriangle(std::span<const Point> corners, bool isWatched) {
     const Point a = m_view.at(corners[0]), b = m_view.at(corners[1]), c = m_view.at(corners[2]);
-    markTriangle(m_coverage, {a, b, c});
-    // In one colour it is all the same which is painted first.
-    if (hemmed) m_stroker.draw({{a, b, c, a}}, {color, 0});
-    m_meshColor = color;
+    vectiq::markTriangle(m_coverage, {a, b, c});
+    if (isWatched) m_faint.watch(std::array{a, b, c, a});
 }
 
-void Painter::finishMesh() {
-    if (m_meshColor) m_coverage.paint(*m_meshColor);
-    m_meshColor.reset();
+void Painter::beginArea(Pixel color) {
+    if (m_areaColor != color || m_faint.isFull()) finishAreas();
+    m_areaColor = color;
+}
+
+void Painter::finishAreas() {
+    if (!m_areaColor) return;
+    m_coverage.paintAreas(*m_areaColor);
+    m_faint.strengthen(*m_areaColor);
+    m_areaColor.reset();
 }
 
 }  // namespace vectiq

@@ -4,6 +4,7 @@
 
 #include <optional>
 
+#include "platform/vectiq/paint/faint_areas.h"
 #include "platform/vectiq/paint/lettering.h"
 #include "platform/vectiq/paint/stroker.h"
 #include "platform/vectiq/paint/view.h"
@@ -30,13 +31,16 @@ private:
     void paintObject(const Object& object, const Shape& shape, const Style& style);
     void paintText(const Text& text, Point position, Pixel color);
     void traceFigures(const Shape& shape);
-    void addToMesh(std::span<const Point> corners, Pixel color, bool hemmed);
-    void finishMesh();
+    void markTriangle(std::span<const Point> corners, bool isWatched);
+    // Areas of one colour that follow one another are painted together.
+    void beginArea(Pixel color);
+    void finishAreas();
 
     Canvas& m_canvas;
     View m_view;
     Coverage m_coverage;
-    std::optional<Pixel> m_meshColor;  // of the triangles that are marked but not yet painted
+    FaintAreas m_faint;
+    std::optional<Pixel> m_areaColor;  // of the areas that are marked but not yet painted
     Writing m_topmost{};               // without glyphs unless the latest object was a text
     Stroker m_stroker;
     Filler m_filler;

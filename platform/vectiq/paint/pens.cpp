@@ -18,7 +18,7 @@ bool drawsWithWholePen(const Object& object, const Style& style) {
         case VECTIQ_ELLIPTICAL_ARC:
         case VECTIQ_MARKER:
         case VECTIQ_POLYLINE_SET: return inking.hasPen;
-        default: return inking.hasPen && !inking.hemmed;
+        default: return inking.hasPen && !inking.plain;
     }
 }
 

@@ -12,13 +12,12 @@ struct Inking {
         solid = takesBrush && style.brushStyle == VECTIQ_BRUSH_SOLID;
         hatched = takesBrush && style.brushStyle == VECTIQ_BRUSH_HATCHED;
         hasPen = style.penStyle != VECTIQ_PEN_NONE;
-        hemmed = solid && hasPen && object.penColor == object.brushColor;
+        plain = solid && hasPen && object.penColor == object.brushColor;
     }
 
     bool solid, hatched, hasPen;
-    // Around a solid fill of its own colour the pen draws the thinnest solid line. With that hem the fill shows
-    // however narrow it is, and closes up with its neighbours.
-    bool hemmed;
+    // A solid fill with a pen of its own colour has no outline, but shows however thin it is.
+    bool plain;
 };
 
 // `extents`, widened for the outer halves of the wide lines along their edges. `pixel` is the width of the thinnest

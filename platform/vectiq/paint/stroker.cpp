@@ -64,7 +64,7 @@ void Stroker::draw(std::span<const Point> polyline, Stroke stroke) {
 void Stroker::drawSolid(std::span<const Point> polyline, const Stroke& stroke) {
     if (stroke.width <= 1) return m_thin.draw(polyline, stroke.color);
     markWideLine(m_coverage, polyline, stroke.width);
-    m_coverage.paint(stroke.color);
+    m_coverage.paintLine(stroke.color);
 }
 
 void Stroker::drawDashed(std::span<const Point> polyline, const Stroke& stroke, std::span<const double> pattern) {

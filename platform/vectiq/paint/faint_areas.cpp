@@ -1,0 +1,117 @@
+#include "platform/vectiq/paint/faint_areas.h"
+
+#include <optional>
+#include <utility>
+
+#include "platform/vectiq/paint/clip.h"
+
+namespace vectiq {
+namespace {
+
+constexpr double kSpeck = 1;  // the sum of its edges' squares, in pixels
+constexpr double kFaintSpeck = 0.25;
+constexpr int kShortestBar = 3;  // pixels
+constexpr double kThickestBar = 0.98;
+constexpr double kSlimness = 16;    // thicknesses to a bar's length; a letter's stroke has fewer
+constexpr double kCollapsed = 0.1;  // pixels; cairo may pass over what is thinner
+
+}  // namespace
+
+void FaintAreas::watch(std::span<const Point> outline) {
+    double body = 0, squares = 0;  // the first is twice the area
+    for (size_t i = 1; i < outline.size(); ++i) {
+        const Point step = outline[i] - outline[i - 1];
+        body += cross(outline[i - 1] - outline[0], step);
+        squares += dot(step, step);
+    }
+    if (squares < kSpeck) {
+        const Box box = boxAround(outline);
+        const Point center = middle(box.low, box.high);
+        return m_edges.push_back({center, center, true});
+    }
+    // The triangles of a mesh are many, and hardly any has the height of a bar.
+    if (outline.size() == 4 && (2 * body * body > squares || std::abs(body) * kSlimness > squares)) return;
+    const bool isCollapsed = body * body < kCollapsed * kCollapsed * squares;
+    for (size_t i = 1; i < outline.size(); ++i) {
+        const Point step = outline[i] - outline[i - 1];
+        if (dot(step, step) < kShortestBar * kShortestBar) continue;
+        m_edges.push_back({outline[i - 1], outline[i], isCollapsed});
+    }
+}
+
+void FaintAreas::strengthen(Pixel color) {
+    for (const Edge& edge : m_edges) edge.from == edge.to ? findSpeck(edge.from, Ink(color)) : findBars(edge, color);
+    m_edges.clear();
+    for (const auto& line : m_found) m_lines.draw(line, color);
+    m_found.clear();
+}
+
+void FaintAreas::findSpeck(Point at, Ink ink) {
+    if (!m_canvas.box().contains(at)) return;
+    const int x = int(at.x) - 1;
+    double sum = 0;
+    for (int y = int(at.y) - 1; y <= int(at.y) + 1; ++y) {
+        const Pixel *pixels = m_canvas.row(y) + x, *under = m_canvas.under(y) + x;
+        const Quad shares = ink.sharesOf(Quad{pixels[0], pixels[1], pixels[2]}, Quad{under[0], under[1], under[2]});
+        sum += shares[0] + shares[1] + shares[2];
+    }
+    if (sum < kFaintSpeck * Ink::kFull) m_found.push_back({at, at});
+}
+
+// Looks across the edge in each column that it passes, or in each row if it is steep.
+void FaintAreas::findBars(const Edge& edge, Pixel color) {
+    Point from = edge.from, to = edge.to;
+    if (!clipLine(m_canvas.box(), from, to)) return;
+    const bool isSteep = std::abs(to.y - from.y) > std::abs(to.x - from.x);
+    const auto turned = [&](Point p) { return isSteep ? Point{p.y, p.x} : p; };
+    from = turned(from);
+    to = turned(to);
+    if (from.x > to.x) std::swap(from, to);
+    if (from.x == to.x) return;
+    const Ink ink(color);
+    const Point step = (to - from) * (1 / (to.x - from.x));
+    const double thickest = std::min(kThickestBar, length(edge.to - edge.from) / kSlimness) * length(step);
+    const ptrdiff_t along = isSteep ? m_canvas.stride() : 1, across = isSteep ? 1 : m_canvas.stride();
+    const Pixel *pixels = m_canvas.row(0), *under = m_canvas.under(0);
+
+    // How far the middle of the bar lies beside the edge; nothing where there is no bar.
+    const auto middleAt = [&](int column) -> std::optional<double> {
+        const double level = from.y + (column + 0.5 - from.x) * step.y;
+        // Among four pixels there is a full one next to any edge of a thicker area.
+        const int first = floorToInt(level - 1.5);
+        const ptrdiff_t place = column * along + first * across;
+        for (int i = 0; i < 4; ++i) {
+            if (((pixels[place + i * across] ^ color) & 0xFFFFFF) == 0) return {};
+        }
+        const auto fourOf = [&](const Pixel* row) {
+            return Quad{row[place], row[place + across], row[place + 2 * across], row[place + 3 * across]};
+        };
+        const Quad shares = ink.sharesOf(fourOf(pixels), fourOf(under));
+        const double sum = shares[0] + shares[1] + shares[2] + shares[3], thickness = sum / Ink::kFull;
+        if (thickness >= thickest || (sum == 0 && !edge.isCollapsed)) return {};
+        if (sum == 0) return 0;
+        const double middle = first + 0.5 + (shares[1] + 2 * shares[2] + 3 * shares[3]) / sum;
+        return std::clamp(middle - level, -thickness / 2, thickness / 2);
+    };
+    m_canvas.spend(int64_t((to.x - from.x) * limits::kSmoothPixelWork));
+    const int first = ceilToInt(from.x - 0.5), last = ceilToInt(to.x - 0.5);
+    // No bar is short enough to lie between two of these steps.
+    for (int column = first; column < last; column += kShortestBar) {
+        if (!middleAt(column)) continue;
+        int begin = column, end = column;
+        while (begin > first && middleAt(begin - 1)) --begin;
+        double beside = 0;
+        for (std::optional<double> middle; end < last && (middle = middleAt(end)); ++end) beside += *middle;
+        beside /= end - column;
+        column = end;
+        m_canvas.spend(int64_t{end - begin} * limits::kPointWork);
+        if (end - begin < kShortestBar) continue;
+        const Point shift = {0, beside};
+        const auto at = [&](int x) {
+            return turned(from + step * (std::clamp<double>(x, from.x, to.x) - from.x) + shift);
+        };
+        m_found.push_back({at(begin), at(end)});
+    }
+}
+
+}  // namespace vectiq

@@ -1,0 +1,42 @@
+#pragma once
+
+// Keeps areas visible that are thinner than a pixel: the walls in an overview, say. What counts is how thick all that
+// is marked has become at a place, since many an area comes in slices. Strokes as short as those of letters stay faint.
+
+#include <span>
+#include <vector>
+
+#include "platform/vectiq/limits.h"
+#include "platform/vectiq/paint/canvas.h"
+#include "platform/vectiq/paint/thin_lines.h"
+
+namespace vectiq {
+
+class FaintAreas {
+public:
+    explicit FaintAreas(Canvas& canvas) : m_canvas(canvas), m_lines(canvas) {}
+
+    // The outline of an area. REQUIRES: it ends with its first point.
+    void watch(std::span<const Point> outline);
+    bool isFull() const { return m_edges.size() >= limits::kWatchedEdges; }
+
+    // Draws the thinnest line wherever the areas in this colour are thinner than that, and forgets them. They must have
+    // been painted, and nothing over them.
+    void strengthen(Pixel color);
+
+private:
+    struct Edge {
+        Point from, to;    // the same for an area smaller than a pixel
+        bool isCollapsed;  // the area may have left no mark
+    };
+
+    void findSpeck(Point at, Ink ink);
+    void findBars(const Edge& edge, Pixel color);
+
+    Canvas& m_canvas;
+    ThinLines m_lines;
+    std::vector<Edge> m_edges;
+    std::vector<std::array<Point, 2>> m_found;
+};
+
+}  // namespace vectiq
