@@ -333,6 +333,32 @@ TEST(Painter, AnImageStandsUprightTurnsAndKeepsItsMeanWhenReduced) {
     for (int x = 10; x < 35; ++x) EXPECT_NEAR(reduced.ink(x, 50), 1 / 8.0, 0.01);
 }
 
+TEST(Painter, TilesOfAPictureJoinAndAThinImageShows) {
+    Bitmap dark(4, 4);
+    Rastiq_FillBitmap(&dark, 0);
+    for (const double angle : {0.0, 17.0}) {
+        // Also tiles of which several share a pixel.
+        for (const double side : {7.3, 0.7}) {
+            Sketch sketch;
+            for (double x = 20; x < 80 - side; x += side) {
+                for (double y = 20; y < 80 - side; y += side) {
+                    sketch.rotate(sketch.add(VECTIQ_IMAGE, {{x, y}, {x + side, y + side}}, picture(dark)), angle,
+                                  {50, 50});
+                }
+            }
+            const Bitmap bitmap = sketch.paint();
+            for (int x = 35; x < 65; ++x) {
+                for (int y = 35; y < 65; ++y) ASSERT_EQ(bitmap.ink(x, y), 1) << angle << ", " << side;
+            }
+        }
+        for (double y = 40; y < 41; y += 0.1) {
+            Sketch sketch;
+            sketch.rotate(sketch.add(VECTIQ_IMAGE, {{10, y}, {90, y + 0.1}}, picture(dark)), angle, {50, 50});
+            EXPECT_NEAR(sketch.paint().ink(), 80, 3) << angle << ", " << y;
+        }
+    }
+}
+
 TEST(Painter, SmallAndLargeGlyphsHaveOneShapeInTheMeasuredPlace) {
     const auto inkOf = [](
                            double height, double angle, const Change& more = [](ObjectRecord&) {}) {

@@ -121,8 +121,10 @@ void Filler::hatch(const Figures& figures, int fillRule, Pixel color, int hatch)
 void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
     // Beyond these sizes there is nothing to see, and cairo might find the matrix singular and give up for good.
     constexpr double kShortest = 1e-2, kLongest = 1e12;
-    const std::array<Point, 4> corners = frame.corners(kUnitSquare);
     const double shownWidth = length(frame.xStep), shownHeight = length(frame.yStep);
+    // Thinner than a pixel, it could lie between their middles.
+    const Point reach = {std::max(1.0, 1 / shownWidth) / 2, std::max(1.0, 1 / shownHeight) / 2};
+    const std::array<Point, 4> corners = frame.corners({Point{0.5, 0.5} - reach, Point{0.5, 0.5} + reach});
     if (std::min(shownWidth, shownHeight) < kShortest || std::max(shownWidth, shownHeight) > kLongest ||
         !boxAround(corners).meets(m_box)) {
         return;
@@ -133,7 +135,10 @@ void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
     if (cairo_matrix_invert(&matrix) != CAIRO_STATUS_SUCCESS) return;
     Figures outline;
     outline.addPolygon(corners);
+    // Each pixel belongs to the one image that holds its middle, so the tiles of a larger picture join without a trace.
+    cairo_set_antialias(m_picture.cairo.get(), CAIRO_ANTIALIAS_NONE);
     fillWith(outline, VECTIQ_FILL_WINDING, reduce(bitmap, width, height).get(), matrix, CAIRO_EXTEND_PAD);
+    cairo_set_antialias(m_picture.cairo.get(), CAIRO_ANTIALIAS_DEFAULT);
 }
 
 void Filler::fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource,
