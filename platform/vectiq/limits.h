@@ -25,7 +25,7 @@ inline constexpr int kCurvePieces = 512;
 // Painted glyphs that are remembered before the list starts afresh.
 inline constexpr size_t kGlyphCacheBytes = size_t{16} << 20;
 
-// Of areas that may turn out thinner than a pixel; with more of them, what is marked is painted first.
+// Of areas that may be thinner than a pixel. Once so many wait, the painter looks after them before it goes on.
 inline constexpr size_t kWatchedEdges = 1 << 12;
 
 // What the steps of painting count against a vector's paint limit: about their time, beside a pixel inside a fill.

@@ -158,6 +158,24 @@ TEST(Painter, AWallThinnerThanAPixelIsAsDarkAsALineHoweverItIsCut) {
     }
 }
 
+TEST(Painter, CurvedWallsAndDotsThinnerThanAPixelShow) {
+    constexpr int kCorners = 64;
+    std::vector<Xy> ring;
+    for (const double radius : {30.0, 29.6}) {
+        for (int i = 0; i <= kCorners; ++i) {
+            const double angle = (radius == 30 ? i : -i) * 2 * pi / kCorners;
+            ring.push_back({50 + radius * std::cos(angle), 50 + radius * std::sin(angle)});
+        }
+    }
+    EXPECT_GT(paintOne(VECTIQ_POLYGON, ring, brush()).ink(), 2 * pi * 30 * 0.95);
+    for (const double side : {0.1, 0.4, 0.7}) {
+        for (double x = 50; x < 51; x += 0.3) {
+            const std::vector<Xy> dot = {{x, x}, {x + side, x}, {x + side, x + side}, {x, x + side}};
+            EXPECT_GT(paintOne(VECTIQ_POLYGON, dot, brush()).ink(), 0.95) << side << " at " << x;
+        }
+    }
+}
+
 TEST(Painter, AnAreaCoversNoMoreThanItsGeometry) {
     // Letters as they are plotted at a size of five pixels: whole, in slices and in triangles.
     const auto letters = [](int slices, bool inTriangles) {

@@ -8,9 +8,9 @@
 namespace vectiq {
 namespace {
 
-constexpr double kSpeck = 1;  // the sum of its edges' squares, in pixels
-constexpr double kFaintSpeck = 0.25;
-constexpr int kShortestBar = 3;  // pixels
+constexpr double kSpeck = 3;         // the sum of its edges' squares, in pixels
+constexpr double kFaintSpeck = 0.6;  // of a pixel, with all around it
+constexpr int kShortestBar = 3;      // pixels
 constexpr double kThickestBar = 0.98;
 constexpr double kSlimness = 16;    // thicknesses to a bar's length; a letter's stroke has fewer
 constexpr double kCollapsed = 0.1;  // pixels; cairo may pass over what is thinner
@@ -27,27 +27,39 @@ void FaintAreas::watch(std::span<const Point> outline) {
     if (squares < kSpeck) {
         const Box box = boxAround(outline);
         const Point center = middle(box.low, box.high);
-        return m_edges.push_back({center, center, true});
+        return m_edges.push_back({center, center, 0, true});
     }
     // The triangles of a mesh are many, and hardly any has the height of a bar.
     if (outline.size() == 4 && (2 * body * body > squares || std::abs(body) * kSlimness > squares)) return;
     const bool isCollapsed = body * body < kCollapsed * kCollapsed * squares;
-    for (size_t i = 1; i < outline.size(); ++i) {
-        const Point step = outline[i] - outline[i - 1];
-        if (dot(step, step) < kShortestBar * kShortestBar) continue;
-        m_edges.push_back({outline[i - 1], outline[i], isCollapsed});
+    for (size_t i = 1; i < outline.size();) {
+        // A run ends where it has turned by 45 degrees.
+        const size_t first = m_edges.size();
+        Point start = {0, 0};
+        double run = 0;
+        for (; i < outline.size(); ++i) {
+            const Point step = outline[i] - outline[i - 1];
+            if (dot(start, step) < std::abs(cross(start, step))) break;
+            if (step == Point{0, 0}) continue;
+            if (run == 0) start = step;
+            run += length(step);
+            m_edges.push_back({outline[i - 1], outline[i], run, isCollapsed});
+        }
+        if (run < kShortestBar) m_edges.resize(first);
+        for (Edge& edge : std::span(m_edges).subspan(first)) edge.run = run;
     }
 }
 
 void FaintAreas::strengthen(Pixel color) {
     for (const Edge& edge : m_edges) edge.from == edge.to ? findSpeck(edge.from, Ink(color)) : findBars(edge, color);
     m_edges.clear();
-    for (const auto& line : m_found) m_lines.draw(line, color);
+    for (size_t i = 0; i < m_found.count(); ++i) m_lines.draw(m_found[i], color);
     m_found.clear();
 }
 
 void FaintAreas::findSpeck(Point at, Ink ink) {
     if (!m_canvas.box().contains(at)) return;
+    m_canvas.spend(limits::kPointWork);
     const int x = int(at.x) - 1;
     double sum = 0;
     for (int y = int(at.y) - 1; y <= int(at.y) + 1; ++y) {
@@ -55,7 +67,7 @@ void FaintAreas::findSpeck(Point at, Ink ink) {
         const Quad shares = ink.sharesOf(Quad{pixels[0], pixels[1], pixels[2]}, Quad{under[0], under[1], under[2]});
         sum += shares[0] + shares[1] + shares[2];
     }
-    if (sum < kFaintSpeck * Ink::kFull) m_found.push_back({at, at});
+    if (sum < kFaintSpeck * Ink::kFull && !continuesLatest(at)) m_found.moveTo(at);
 }
 
 // Looks across the edge in each column that it passes, or in each row if it is steep.
@@ -70,23 +82,25 @@ void FaintAreas::findBars(const Edge& edge, Pixel color) {
     if (from.x == to.x) return;
     const Ink ink(color);
     const Point step = (to - from) * (1 / (to.x - from.x));
-    const double thickest = std::min(kThickestBar, length(edge.to - edge.from) / kSlimness) * length(step);
+    const double thickest = std::min(kThickestBar, edge.run / kSlimness) * length(step);
     const ptrdiff_t along = isSteep ? m_canvas.stride() : 1, across = isSteep ? 1 : m_canvas.stride();
     const Pixel *pixels = m_canvas.row(0), *under = m_canvas.under(0);
 
     // How far the middle of the bar lies beside the edge; nothing where there is no bar.
     const auto middleAt = [&](int column) -> std::optional<double> {
         const double level = from.y + (column + 0.5 - from.x) * step.y;
-        // Among four pixels there is a full one next to any edge of a thicker area.
+        // Among four pixels there is a full one beside any edge of a thicker area.
         const int first = floorToInt(level - 1.5);
         const ptrdiff_t place = column * along + first * across;
-        for (int i = 0; i < 4; ++i) {
-            if (((pixels[place + i * across] ^ color) & 0xFFFFFF) == 0) return {};
-        }
+        const auto isFull = [&](int i) { return ((pixels[place + i * across] ^ color) & 0xFFFFFF) == 0; };
+        if (isFull(1) || isFull(2)) return {};
         const auto fourOf = [&](const Pixel* row) {
             return Quad{row[place], row[place + across], row[place + 2 * across], row[place + 3 * across]};
         };
-        const Quad shares = ink.sharesOf(fourOf(pixels), fourOf(under));
+        Quad shares = ink.sharesOf(fourOf(pixels), fourOf(under));
+        // Behind a gap lies something else.
+        if (shares[1] == 0) shares[0] = 0;
+        if (shares[2] == 0) shares[3] = 0;
         const double sum = shares[0] + shares[1] + shares[2] + shares[3], thickness = sum / Ink::kFull;
         if (thickness >= thickest || (sum == 0 && !edge.isCollapsed)) return {};
         if (sum == 0) return 0;
@@ -105,13 +119,23 @@ void FaintAreas::findBars(const Edge& edge, Pixel color) {
         beside /= end - column;
         column = end;
         m_canvas.spend(int64_t{end - begin} * limits::kPointWork);
-        if (end - begin < kShortestBar) continue;
+        if (end - begin < std::min(kShortestBar, last - first)) continue;
         const Point shift = {0, beside};
         const auto at = [&](int x) {
             return turned(from + step * (std::clamp<double>(x, from.x, to.x) - from.x) + shift);
         };
-        m_found.push_back({at(begin), at(end)});
+        addLine(at(begin), at(end));
     }
+}
+
+void FaintAreas::addLine(Point from, Point to) {
+    if (!continuesLatest(from)) m_found.moveTo(from);
+    m_found.lineTo(to);
+}
+
+bool FaintAreas::continuesLatest(Point from) const {
+    const size_t count = m_found.count();
+    return count > 0 && length(m_found[count - 1].back() - from) <= 1;
 }
 
 }  // namespace vectiq

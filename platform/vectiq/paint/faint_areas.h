@@ -1,13 +1,14 @@
 #pragma once
 
-// Keeps areas visible that are thinner than a pixel: the walls in an overview, say. What counts is how thick all that
-// is marked has become at a place, since many an area comes in slices. Strokes as short as those of letters stay faint.
+// Keeps areas visible that are thinner than a pixel: the walls in an overview, say. What counts is how much all areas
+// of the colour cover at a place, since many a shape comes in slices. Strokes as short as those of letters stay faint.
 
 #include <span>
 #include <vector>
 
 #include "platform/vectiq/limits.h"
 #include "platform/vectiq/paint/canvas.h"
+#include "platform/vectiq/paint/figures.h"
 #include "platform/vectiq/paint/thin_lines.h"
 
 namespace vectiq {
@@ -27,16 +28,19 @@ public:
 private:
     struct Edge {
         Point from, to;    // the same for an area smaller than a pixel
+        double run;        // the length of the almost straight line to which it belongs
         bool isCollapsed;  // the area may have left no mark
     };
 
     void findSpeck(Point at, Ink ink);
     void findBars(const Edge& edge, Pixel color);
+    void addLine(Point from, Point to);
+    bool continuesLatest(Point from) const;
 
     Canvas& m_canvas;
     ThinLines m_lines;
     std::vector<Edge> m_edges;
-    std::vector<std::array<Point, 2>> m_found;
+    Figures m_found;  // the lines and points to draw
 };
 
 }  // namespace vectiq

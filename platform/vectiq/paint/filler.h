@@ -1,7 +1,6 @@
 #pragma once
 
-// Fills closed figures with a colour, a hatch or a picture. The only part of the painter that uses
-// cairo.
+// Fills closed figures with a colour, a hatch or a picture. The only part of the painter that uses cairo.
 
 #include <cairo.h>
 

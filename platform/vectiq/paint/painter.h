@@ -32,7 +32,7 @@ private:
     void paintText(const Text& text, Point position, Pixel color);
     void traceFigures(const Shape& shape);
     void markTriangle(std::span<const Point> corners, bool isWatched);
-    // Areas of one colour that follow one another are painted together.
+    // Areas of one colour that follow one another are finished together.
     void beginArea(Pixel color);
     void finishAreas();
 
@@ -40,7 +40,7 @@ private:
     View m_view;
     Coverage m_coverage;
     FaintAreas m_faint;
-    std::optional<Pixel> m_areaColor;  // of the areas that are marked but not yet painted
+    std::optional<Pixel> m_areaColor;  // of the areas that are not yet finished
     Writing m_topmost{};               // without glyphs unless the latest object was a text
     Stroker m_stroker;
     Filler m_filler;
