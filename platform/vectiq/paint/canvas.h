@@ -2,8 +2,11 @@
 
 // The pixels being painted. Pixel (x, y) covers the square from (x, y) to (x + 1, y + 1), and y points down.
 
+#include <array>
 #include <cstdint>
+#include <cstdlib>
 #include <cstring>
+#include <new>
 #include <stdexcept>
 
 #include "platform/rastiq/block.h"

@@ -47,7 +47,7 @@ void Painter::paintObject(const Object& object, const Shape& shape, const Style&
     const Inking inking(object, style);
     if (shape.type == VECTIQ_POLYGON && shape.points.size() == 3 && inking.solid && (inking.plain || !inking.hasPen)) {
         beginArea(brushColor);
-        return markTriangle(shape.points, inking.plain);
+        return addTriangle(shape.points, inking.plain);
     }
     if (const auto* text = std::get_if<Text>(&shape.details)) {
         finishAreas();
@@ -64,6 +64,9 @@ void Painter::paintObject(const Object& object, const Shape& shape, const Style&
     if (inking.solid && m_figures.hasClosed()) {
         beginArea(brushColor);
         m_filler.fill(m_figures, style.fillRule, brushColor);
+        for (size_t i = 0; i < m_figures.count(); ++i) {
+            if (inking.plain && m_figures.isClosed(i)) m_faint.watch(m_figures[i]);
+        }
     }
     if (inking.hatched && m_figures.hasClosed()) {
         finishAreas();
@@ -71,12 +74,10 @@ void Painter::paintObject(const Object& object, const Shape& shape, const Style&
     }
     if (!inking.hasPen) return;
     for (size_t i = 0; i < m_figures.count(); ++i) {
-        if (m_figures.isClosed(i) && inking.plain) {
-            m_faint.watch(m_figures[i]);
-        } else if (m_figures.isClosed(i) || m_figures[i].size() > 1) {
-            finishAreas();
-            m_stroker.draw(m_figures[i], {penColor, style.realWidth() * m_view.scale, style.penStyle});
-        }
+        const bool hasLine = m_figures.isClosed(i) ? !inking.plain : m_figures[i].size() > 1;
+        if (!hasLine) continue;
+        finishAreas();
+        m_stroker.draw(m_figures[i], {penColor, style.realWidth() * m_view.scale, style.penStyle});
     }
 }
 
@@ -118,9 +119,9 @@ void Painter::traceFigures(const Shape& shape) {
     }
 }
 
-void Painter::markTriangle(std::span<const Point> corners, bool isWatched) {
+void Painter::addTriangle(std::span<const Point> corners, bool isWatched) {
     const Point a = m_view.at(corners[0]), b = m_view.at(corners[1]), c = m_view.at(corners[2]);
-    vectiq::markTriangle(m_coverage, {a, b, c});
+    markTriangle(m_coverage, {a, b, c});
     if (isWatched) m_faint.watch(std::array{a, b, c, a});
 }
 

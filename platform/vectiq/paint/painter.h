@@ -31,7 +31,7 @@ private:
     void paintObject(const Object& object, const Shape& shape, const Style& style);
     void paintText(const Text& text, Point position, Pixel color);
     void traceFigures(const Shape& shape);
-    void markTriangle(std::span<const Point> corners, bool isWatched);
+    void addTriangle(std::span<const Point> corners, bool isWatched);
     // Areas of one colour that follow one another are finished together.
     void beginArea(Pixel color);
     void finishAreas();
