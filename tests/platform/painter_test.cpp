@@ -375,6 +375,7 @@ TEST(Painter, TilesOfAPictureJoinAndAThinImageShows) {
             EXPECT_NEAR(sketch.paint().ink(), 80, 3) << angle << ", " << y;
         }
     }
+    EXPECT_EQ(paintOne(VECTIQ_IMAGE, {{0, 0}, {99, 99}}, picture(dark)).ink(), 100 * 100);
 }
 
 TEST(Painter, SmallAndLargeGlyphsHaveOneShapeInTheMeasuredPlace) {

@@ -122,8 +122,10 @@ void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
     // Beyond these sizes there is nothing to see, and cairo might find the matrix singular and give up for good.
     constexpr double kShortest = 1e-2, kLongest = 1e12;
     const double shownWidth = length(frame.xStep), shownHeight = length(frame.yStep);
-    // Thinner than a pixel, it could lie between their middles.
-    const Point reach = {std::max(1.0, 1 / shownWidth) / 2, std::max(1.0, 1 / shownHeight) / 2};
+    // Thinner than a pixel, it could lie between their middles. Otherwise it also takes those on its very edge, as
+    // there are all around a picture that fills the page.
+    const auto reachOf = [](double shown) { return shown < 1 ? 0.5 / shown : 0.5 + 1 / (64 * shown); };
+    const Point reach = {reachOf(shownWidth), reachOf(shownHeight)};
     const std::array<Point, 4> corners = frame.corners({Point{0.5, 0.5} - reach, Point{0.5, 0.5} + reach});
     if (std::min(shownWidth, shownHeight) < kShortest || std::max(shownWidth, shownHeight) > kLongest ||
         !boxAround(corners).meets(m_box)) {
