@@ -304,16 +304,19 @@ TEST(ContentInstances, AFailedReadingCountsForNothing) {
     EXPECT_EQ(ids(content.findInstancesByRenderable(u"leaf")), "1");
 }
 
-TEST(ContentMerging, CopiesAllButTheLabelsOfElements) {
-    Library source(kHouse);
+TEST(ContentMerging, CopiesEverythingOnce) {
+    // Each kind of element with all that it can be known by.
+    std::string house = kHouse;
+    for (const char* element : {"Class id=\"part\"", "Feature id=\"lock\"", "Entity id=\"frame\"",
+                                "Object id=\"front\"", "Object id=\"leaf\"", "Group id=\"all\""})
+        house.insert(house.find(element) + std::strlen(element), R"( label="A" schemaId="B" setId="C" closed="true")");
+    Library source(house);
     DWFContentManager manager;
-    std::string expected = kHouse;
-    expected.erase(expected.find(R"( label="Door")"), 13);
     for (const bool keep : {true, false, true}) {
         manager.getContent()->mergeContent(&source.content, keep);
-        EXPECT_EQ(bodyOf(*manager.getContent()), expected);
+        EXPECT_EQ(bodyOf(*manager.getContent()), house);
     }
-    EXPECT_EQ(bodyOf(source.content), kHouse);
+    EXPECT_EQ(bodyOf(source.content), house);
 }
 
 TEST(ContentMerging, TheFlagSaysWhoseValuesWin) {

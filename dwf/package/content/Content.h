@@ -153,7 +153,7 @@ public:
 
     // Adds the elements, properties and relations of `other`, matched by id, after loading both. With `keep` this
     // content's values win, and an object that the two hold under different parents is a DWFUnexpectedException.
-    // Instances are not merged, nor the labels of elements. A failure leaves what was merged so far.
+    // An element that both hold keeps its label. Instances are not merged. A failure leaves what was merged so far.
     void mergeContent(DWFContent* other, bool keep);
 
     // --- Instances, listed by the object id of their section content resource

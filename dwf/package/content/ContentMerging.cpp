@@ -60,17 +60,18 @@ void DWFContent::mergeContent(DWFContent* other, bool keep) {
 template <class Element, class Create>
 void DWFContent::Merger::mergeKind(IdTable<Element> DWFContent::*table, Create&& create) {
     for (Element* source : (m_source.*table).items()) {
-        Element* const existing = namesakeIn(m_local.*table, *source);
-        _mergeProperties(*source, existing ? *existing : *create(*source));
+        Element* local = namesakeIn(m_local.*table, *source);
+        if (!local) {
+            local = create(*source);
+            local->copyIdentity(*source);
+        }
+        _mergeProperties(*source, *local);
     }
 }
 
 void DWFContent::Merger::mergeElements() {
-    mergeKind(&DWFContent::m_sharedProperties, [&](DWFPropertySet& source) {
-        DWFPropertySet* const set = m_local.addSharedProperty({}, source.id());
-        set->copyIdentity(source);
-        return set;
-    });
+    mergeKind(&DWFContent::m_sharedProperties,
+              [&](DWFPropertySet& source) { return m_local.addSharedProperty({}, source.id()); });
     mergeKind(&DWFContent::m_classes, [&](DWFClass& source) { return m_local.addClass(nullptr, source.id()); });
     mergeKind(&DWFContent::m_features, [&](DWFFeature& source) { return m_local.addFeature(nullptr, source.id()); });
     mergeKind(&DWFContent::m_entities, [&](DWFEntity& source) { return m_local.addEntity(nullptr, source.id()); });
@@ -100,7 +101,9 @@ DWFObject& DWFContent::Merger::mergeObject(DWFObject& source, DWFObject* parent)
     DWFEntity* entity = counterpartOf<DWFEntity>(source.entity());
     if (!entity && source.entity()) entity = namesakeIn(m_local.m_entities, *source.entity());
     if (!entity) throw DWFUnexpectedException(u"Entity corresponding to object was not found in local content.");
-    return *m_local.addObject(entity, parent, source.id());
+    DWFObject& created = *m_local.addObject(entity, parent, source.id());
+    created.copyIdentity(source);
+    return created;
 }
 
 void DWFContent::Merger::_mergeProperties(DWFPropertySet& source, DWFPropertySet& local) {
