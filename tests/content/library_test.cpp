@@ -68,6 +68,31 @@ TEST(ContentLoading, ReadsOnlyTheSelectedSections) {
     EXPECT_EQ(bodyOf(library.loaded()), kHouse);
 }
 
+TEST(ContentLoading, ReadsTheRestBesideWhatIsThere) {
+    using enum DWFContentReader::ProviderFlags;
+    const unsigned firstSelections[] = {eProvideClasses, eProvideEntities, eProvideFeatures | eProvideGroups,
+                                        eProvideEntities | eProvideObjects, eProvideAll & ~eProvideSharedProperties};
+    for (const unsigned selected : firstSelections) {
+        Library library(kHouse);
+        library.content.load(nullptr, selected);
+        library.content.loadWhole();
+        EXPECT_EQ(bodyOf(library.content), kHouse) << selected;
+        EXPECT_EQ(library.content.version(), u"1.5");
+    }
+
+    Library edited(kHouse);
+    edited.content.load(nullptr, eProvideClasses | eProvideEntities);
+    edited.content.findClass(u"door")->findProperty(u"kind")->setValue(u"gate");
+    edited.content.removeClass(u"part");
+    edited.content.removeEntity(u"frame");
+    edited.content.loadWhole();
+    EXPECT_EQ(edited.content.findClass(u"part"), nullptr);
+    EXPECT_EQ(values(edited.content.findObject(u"back")->getAllProperties(false)),
+              "wood=oak rating=30 code=B2 kind=gate");
+    EXPECT_EQ(edited.content.findObject(u"front"), nullptr);
+    EXPECT_EQ(ids(edited.content.findGroup(u"ways")->members()), "back");
+}
+
 TEST(ContentLoading, AFilterMayDeleteWhatItWithholds) {
     struct Filter : DWFContentReader {
         DWFClass* provideClass(DWFClass* element, tUnresolvedList&) override {

@@ -66,6 +66,7 @@ TEST_F(DWFXContents, TravelWithTheSectionsOfOtherPackagesWhenAskedTo) {
     for (const auto& [mode, expected] : cases) {
         for (const char16_t* password : {u"", u"password"}) {
             DWFPackageReader a(first), b(second);
+            a.getManifest()->getContentManager()->getContent(u"a")->load(nullptr, DWFContentReader::eProvideEntities);
             {
                 DWFXPackageWriter writer(m_file, password);
                 writer.getContentManager()->addContent(u"p");

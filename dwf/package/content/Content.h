@@ -7,6 +7,7 @@
 // The content owns all that it hands out, until that is removed or unloaded. What is removed leaves no reference
 // behind. Lookups know an element by the id that it had when it came. Not thread-safe.
 
+#include <functional>
 #include <map>
 #include <set>
 
@@ -65,6 +66,9 @@ public:
     bool isLoaded() const { return m_loaded; }
     // Reads the content document, once. After a failure what had been read stays until the next attempt.
     virtual void load(DWFContentReader* filter = nullptr, unsigned providerFlags = DWFContentReader::eProvideAll);
+    // Reads also what the flags of load() have left out, and refers to it. Elements that are there already stay as they
+    // are, and what belongs to removed ones is not added.
+    void loadWhole();
     // Parses the content document into another callback, and leaves this content as it is.
     virtual void load(DWFXMLCallback& callback);
     // Deletes all elements and instances. False, and nothing happens, with `onlyIfUnchanged` when instances changed.
@@ -249,10 +253,17 @@ private:
         References<DWFGroup> members;
         References<DWFPropertySet> sets;
         IdList<DWFPropertySet> nestedSets;
+        // To something in a section that load() has left out.
+        struct Unread {
+            DWFString id;
+            std::function<bool(const DWFString& id)> relate;
+        };
+        DWFHeldList<DWFPropertySet, std::vector<Unread>> unread;
     };
 
     DWFRenderable* findRenderable(const DWFString& id) const;
     std::unique_ptr<DWFInputStream> _openContentStream(std::source_location caller = std::source_location::current());
+    void read(DWFInputStream& document, DWFContentReader* filter, unsigned flags);
 
     DWFString idOrNew(const DWFString& id) const;
     template <class Element, class... Arguments>
@@ -260,13 +271,19 @@ private:
                     std::source_location caller, Arguments... arguments);
     template <class Element>
     void file(IdTable<Element>& table, Element* element, const tUnresolvedList& unresolved);
-    // Also when the two are related already. Nothing for a null target.
+    // Also when the two are related already. False, and nothing happens, for a null target.
     template <class Referrer, class Target>
-    static void relate(Links<Referrer, Target>& references, std::type_identity_t<Target>* target,
+    static bool relate(Links<Referrer, Target>& references, std::type_identity_t<Target>* target,
                        Links<Target, Referrer> Target::*referrers) {
         if (target) references.add(target->*referrers);
+        return target != nullptr;
     }
     void deferSetReferences(DWFPropertySet& set, const tUnresolvedList& unresolved);
+    // Whether loadWhole() may still bring what is missing now.
+    bool expectsMore() const { return m_unread & ~providerFlags(); }
+    // `relate` makes the reference to an id, and says whether it has found that.
+    template <class Relate>
+    void relateOrWait(DWFPropertySet& referrer, const DWFString& id, Relate&& relate);
 
     // The earlier element keeps only its properties.
     void supersede(DWFClass& earlier, DWFClass& heir);
@@ -294,6 +311,7 @@ private:
     DWFPackageReader* m_reader = nullptr;
     bool m_loaded = false;
     bool m_partlyLoaded = false;
+    unsigned m_unread = 0;  // the flags of what loadWhole() would read
 
     IdTable<DWFClass> m_classes;
     IdTable<DWFFeature> m_features;

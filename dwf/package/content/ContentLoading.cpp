@@ -39,6 +39,7 @@ void DWFContent::Pending::clear() {
     members.clear();
     sets.clear();
     nestedSets.clear();
+    unread.clear();
 }
 
 std::unique_ptr<DWFInputStream> DWFContent::_openContentStream(std::source_location caller) {
@@ -54,19 +55,32 @@ void DWFContent::load(DWFContentReader* filter, unsigned flags) {
     const std::unique_ptr<DWFInputStream> document = _openContentStream();
     if (m_partlyLoaded) unload(false);
 
+    m_unread = DWFContentReader::eProvideAll;
+    m_partlyLoaded = true;
+    read(*document, filter, flags);
+    m_partlyLoaded = false;
+    m_loaded = true;
+}
+
+void DWFContent::loadWhole() {
+    load();
+    if (m_unread) read(*_openContentStream(), nullptr, m_unread);
+}
+
+void DWFContent::read(DWFInputStream& document, DWFContentReader* filter, unsigned flags) {
     DWFContentReader& reader = *this;
     const ScopedFilter scoped(reader, filter ? filter : reader.getFilter());
+    reader.budgetShare().setKind(m_loaded ? BudgetShare::Kind::eManyDocuments : BudgetShare::Kind::eOneDocument);
     const unsigned formerFlags = providerFlags();
     setProviderFlags(flags);
     try {
-        reader.parse(*document);
+        reader.parse(document);
     } catch (...) {
         setProviderFlags(formerFlags);
-        m_partlyLoaded = true;
         throw;
     }
     setProviderFlags(formerFlags);
-    m_loaded = true;
+    m_unread &= ~flags;
 }
 
 void DWFContent::load(DWFXMLCallback& callback) { parseInto(callback, *_openContentStream()); }
@@ -86,6 +100,7 @@ bool DWFContent::unload(bool onlyIfUnchanged) {
     m_classes.clear();
     m_sharedProperties.clear();
     m_loaded = m_partlyLoaded = false;
+    m_unread = 0;
     return true;
 }
 
@@ -102,6 +117,13 @@ void DWFContent::deferSetReferences(DWFPropertySet& set, const tUnresolvedList& 
     forEachId(unresolved, kPropertySetReferences, [&](const DWFString& id) { defer(m_pending.sets, set, id); });
 }
 
+template <class Relate>
+void DWFContent::relateOrWait(DWFPropertySet& referrer, const DWFString& id, Relate&& relate) {
+    if (relate(id) || !expectsMore()) return;
+    m_pending.unread.add(&referrer, false);
+    m_pending.unread.record(&referrer).push_back({id, relate});
+}
+
 DWFClass* DWFContent::provideClass(DWFClass* element, tUnresolvedList& unresolved) {
     if (!element) return nullptr;
     file(m_classes, element, unresolved);
@@ -113,8 +135,11 @@ DWFClass* DWFContent::provideClass(DWFClass* element, tUnresolvedList& unresolve
 DWFFeature* DWFContent::provideFeature(DWFFeature* feature, tUnresolvedList& unresolved) {
     if (!feature) return nullptr;
     file(m_features, feature, unresolved);
+    const auto relateToClass = [=, this](const DWFString& id) {
+        return relate(feature->m_classes, findClass(id), &DWFClass::m_features);
+    };
     forEachId(unresolved, DWFFeature::eClasses,
-              [&](const DWFString& id) { relate(feature->m_classes, findClass(id), &DWFClass::m_features); });
+              [&](const DWFString& id) { relateOrWait(*feature, id, relateToClass); });
     return feature;
 }
 
@@ -123,10 +148,15 @@ DWFEntity* DWFContent::provideEntity(DWFEntity* entity, tUnresolvedList& unresol
     file(m_entities, entity, unresolved);
     forEachId(unresolved, DWFEntity::eChildEntities,
               [&](const DWFString& id) { defer(m_pending.childEntities, *entity, id); });
-    forEachId(unresolved, DWFEntity::eClasses,
-              [&](const DWFString& id) { relate(entity->m_classes, findClass(id), &DWFClass::m_entities); });
+    const auto relateToClass = [=, this](const DWFString& id) {
+        return relate(entity->m_classes, findClass(id), &DWFClass::m_entities);
+    };
+    const auto relateToFeature = [=, this](const DWFString& id) {
+        return relate(entity->m_features, findFeature(id), &DWFFeature::m_entities);
+    };
+    forEachId(unresolved, DWFEntity::eClasses, [&](const DWFString& id) { relateOrWait(*entity, id, relateToClass); });
     forEachId(unresolved, DWFEntity::eFeatures,
-              [&](const DWFString& id) { relate(entity->m_features, findFeature(id), &DWFFeature::m_entities); });
+              [&](const DWFString& id) { relateOrWait(*entity, id, relateToFeature); });
     return entity;
 }
 
@@ -136,12 +166,20 @@ DWFObject* DWFContent::provideObject(DWFObject* object, tUnresolvedList& unresol
     for (const tUnresolved& entry : unresolved) {
         if (entry.kind != DWFObject::eEntity) continue;
         DWFEntity* const entity = findEntity(entry.references);
-        if (!entity) throw DWFIllegalStateException(u"An entity could not be found for the object.");
+        if (!entity) {
+            const bool isReadBefore = m_loaded && !(m_unread & eProvideEntities);
+            if (!isReadBefore) throw DWFIllegalStateException(u"An entity could not be found for the object.");
+            removeObject(object);  // as when it had been there when the entity was removed
+            return nullptr;
+        }
         object->m_entity.clear();
         object->m_entity.add(entity->m_objects);
     }
+    const auto relateToFeature = [=, this](const DWFString& id) {
+        return relate(object->m_features, findFeature(id), &DWFFeature::m_objects);
+    };
     forEachId(unresolved, DWFObject::eFeatures,
-              [&](const DWFString& id) { relate(object->m_features, findFeature(id), &DWFFeature::m_objects); });
+              [&](const DWFString& id) { relateOrWait(*object, id, relateToFeature); });
     return object;
 }
 
@@ -199,17 +237,25 @@ void DWFContent::notifyEndOfEntities() {
 }
 
 void DWFContent::notifyEndOfGroups() {
-    resolve(m_pending.members, [&](DWFGroup& group, const DWFString& id) {
-        relate(group.m_members, findElement(id), &DWFContentElement::m_groups);
+    resolve(m_pending.members, [this](DWFGroup& group, const DWFString& id) {
+        relateOrWait(group, id, [this, &group](const DWFString& memberID) {
+            return relate(group.m_members, findElement(memberID), &DWFContentElement::m_groups);
+        });
     });
 }
 
 void DWFContent::notifyEndOfDocument() {
-    resolve(m_pending.sets, [&](DWFPropertySet& set, const DWFString& id) {
-        DWFPropertySet* referenced = findSharedProperty(id);
-        if (!referenced) referenced = m_pending.nestedSets.find(id);
-        if (referenced) set.referencePropertySet(referenced);
+    resolve(m_pending.sets, [this](DWFPropertySet& set, const DWFString& id) {
+        relateOrWait(set, id, [this, &set](const DWFString& setID) {
+            DWFPropertySet* referenced = findSharedProperty(setID);
+            if (!referenced) referenced = m_pending.nestedSets.find(setID);
+            if (referenced) set.referencePropertySet(referenced);
+            return referenced != nullptr;
+        });
     });
+    if (expectsMore()) return;
+    for (DWFPropertySet* referrer : m_pending.unread)
+        for (const Pending::Unread& reference : m_pending.unread.record(referrer)) reference.relate(reference.id);
     m_pending.clear();
 }
 
@@ -272,6 +318,7 @@ void DWFContent::supersede(DWFPropertySet& earlier, DWFPropertySet& heir) {
 void DWFContent::isolate(DWFPropertySet& set) {
     m_pending.sets.remove(&set, false);
     m_pending.nestedSets.remove(&set, false);
+    m_pending.unread.remove(&set, false);
     set.referrers().clear();
     DWFPropertyContainer::tList referenced;
     set.removeReferencedPropertyContainers(referenced);

@@ -74,7 +74,7 @@ void DWFContentManager::releaseContents(std::vector<DWFContent*>& contents) {
 
 void DWFContentManager::mergeContent(bool keep) {
     if (!m_primary) return;
-    m_primary->load();
+    m_primary->loadWhole();
     std::vector<DWFContent*> others = m_contents.sortedById();
     std::erase(others, m_primary.get());
     for (DWFContent* other : others) m_primary->mergeContent(other, keep);

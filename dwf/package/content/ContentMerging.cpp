@@ -49,8 +49,8 @@ Element* namesakeIn(const IdTable<Element>& table, const Element& element) {
 
 void DWFContent::mergeContent(DWFContent* other, bool keep) {
     if (!other || other == this) return;
-    load();
-    other->load();
+    loadWhole();
+    other->loadWhole();
 
     Merger merger(*this, *other, keep);
     merger.mergeElements();

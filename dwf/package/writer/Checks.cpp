@@ -52,7 +52,7 @@ std::unique_ptr<DWFInputStream> openBytes(DWFResource& resource) {
 class InstanceChecker : public DWFContentResourceReader {
 public:
     explicit InstanceChecker(DWFContent& content) : m_content(content) {
-        content.load();
+        content.loadWhole();
         m_renderables = content.renderableIDs();
     }
 

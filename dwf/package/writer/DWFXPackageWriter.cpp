@@ -180,7 +180,7 @@ void DWFXPackageWriter::addDocumentParts(DWFXPartTree& tree) {
     if (DWFContentManager* manager = m_manifest->getContentManager()) {
         for (DWFContent* content : manager->getContents()) {
             // The stored href is needed for loading, and is no file name in this package.
-            if (!content->isLoaded()) content->load();
+            content->loadWhole();
             content->setHRef({});
             document.addContentPart(new DWFXContentPart(content), true);
         }
