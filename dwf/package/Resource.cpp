@@ -206,7 +206,7 @@ void DWFResource::writeAttributes(DWFXMLSerializer& serializer) {
     serializer.addAttribute(Attribute::parentObjectId, m_parentObjectID);
 
     DWFString ids;
-    for (const DWFString& id : m_contentIDs) ids.append(id).append(u' ');
+    for (const DWFString& id : m_contentIDs) appendToIdList(ids, id);
     serializer.addAttribute(Attribute::contentIds, ids);
 }
 

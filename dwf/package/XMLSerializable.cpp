@@ -23,6 +23,12 @@ void addUnlessZero(DWFXMLSerializer& serializer, const char* name, std::span<con
         serializer.addAttribute(name, numbers.data(), numbers.size());
 }
 
+void appendToIdList(DWFString& list, const DWFString& id) {
+    if (id.findFirst(u' ') >= 0)
+        throw DWFUnexpectedException(u"An id that others refer to cannot have a blank in it [" + id + u"]");
+    list.append(id).append(u' ');
+}
+
 DWFXMLNamespace::DWFXMLNamespace(const DWFString& prefix, const DWFString& xmlns) : DWFXMLNamespaceBase(prefix, xmlns) {
     for (const char* known : {Prefix::dwf, Prefix::ePlot, Prefix::eModel, Prefix::Data, Prefix::eCommon})
         if (prefix == DWFString(known))

@@ -44,6 +44,10 @@ public:
 // Writes the numbers as one attribute, unless all of them are 0.
 void addUnlessZero(DWFXMLSerializer& serializer, const char* name, std::span<const double> numbers);
 
+// Appends an id to the value of an attribute that lists ids with blanks between them. An id with a blank of its own
+// would be read as two, and is a DWFUnexpectedException.
+void appendToIdList(DWFString& list, const DWFString& id);
+
 // A namespace from outside the format.
 class DWFXMLNamespace : public DWFXMLNamespaceBase {
 public:

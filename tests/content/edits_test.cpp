@@ -176,6 +176,16 @@ TEST_F(PackageEdits, WhatWouldBeLostIsRefusedBeforeTheFileIsTouched) {
          "Two elements have the same id", "a.content.xml"},
         {[](Writer& writer, Source& one, Source&) {
              DWFContent& content = one.content(u"a");
+             content.addClass(content.addClass(nullptr, u"Interior door"));
+             one.addTo(writer);
+         },
+         "[Interior door]", "a.content.xml"},
+        {onNewSheet([](Writer& writer, DWFSection& sheet) {
+             addInstances(sheet, *writer.getContentManager()->addContent(u"House 1"));
+         }),
+         "[House 1]", "\"culprit\""},
+        {[](Writer& writer, Source& one, Source&) {
+             DWFContent& content = one.content(u"a");
              DWFObject* parent = nullptr;
              for (int depth = 0; depth < 1100; ++depth) parent = content.addObject(content.findEntity(u"e"), parent);
              one.addTo(writer);

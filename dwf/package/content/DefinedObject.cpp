@@ -16,7 +16,7 @@ void requireNodes(const DWFString& nodes, std::source_location caller = std::sou
 
 DWFString joined(const std::vector<DWFString>& ids) {
     DWFString text;
-    for (const DWFString& id : ids) text.append(id).append(u' ');
+    for (const DWFString& id : ids) appendToIdList(text, id);
     return text;
 }
 
@@ -62,7 +62,7 @@ void DWFDefinedObject::writeChildrenAndProperties(DWFXMLSerializer& serializer, 
                                                   const std::vector<DWFString>& childIDs) {
     DWFString children = joined(childIDs);
     for (const auto& [key, child] : m_children)
-        if (child) children.append(child->ensureId(serializer)).append(u' ');
+        if (child) appendToIdList(children, child->ensureId(serializer));
     serializer.addAttribute(Attribute::children, children);
 
     if (!m_propertyRefs.empty()) {

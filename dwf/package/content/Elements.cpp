@@ -28,7 +28,7 @@ void readReferences(DWFPropertySet& element, const char** attributes, tUnresolve
 template <class Holder, class Other>
 void writeIds(DWFXMLSerializer& serializer, const char* attribute, const Links<Holder, Other>& elements) {
     DWFString ids;
-    for (Other* element : elements) ids.append(element->ensureId(serializer)).append(u' ');
+    for (Other* element : elements) appendToIdList(ids, element->ensureId(serializer));
     serializer.addAttribute(attribute, ids);
 }
 

@@ -173,8 +173,7 @@ void DWFPropertyContainer::writeId(DWFXMLSerializer& serializer) {
 
 void DWFPropertyContainer::writeReferences(DWFXMLSerializer& serializer) {
     DWFString references;
-    for (DWFPropertyContainer* container : m_referenced)
-        references.append(container->ensureId(serializer)).append(u' ');
+    for (DWFPropertyContainer* container : m_referenced) appendToIdList(references, container->ensureId(serializer));
     serializer.addAttribute(Attribute::refs, references);
 }
 
