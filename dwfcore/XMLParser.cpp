@@ -161,12 +161,26 @@ private:
     void startElement(const char* name, const char** attributes) {
         if (++m_depth > limits::kMaxXMLDepth) refuse<DWFUnexpectedException>("elements are nested too deeply");
         spend(limits::kXMLElementCost + XML_GetSpecifiedAttributeCount(m_expat) / 2 * limits::kXMLAttributeCost);
-        m_callback.notifyStartElement(name, attributes);
+        noteDeclarations(attributes);
+        const char** const usualAttributes = m_namespaces.withUsualPrefixes(attributes);
+        m_callback.notifyStartElement(m_namespaces.withUsualPrefix(name), usualAttributes);
     }
 
     void endElement(const char* name) {
         --m_depth;
-        m_callback.notifyEndElement(name);
+        m_callback.notifyEndElement(m_namespaces.withUsualPrefix(name));
+        m_namespaces.closeElement();
+    }
+
+    void noteDeclarations(const char** attributes) {
+        m_namespaces.openElement();
+        for (const char** attribute = attributes; *attribute; attribute += 2) {
+            if (**attribute != 'x') continue;
+            m_namespaces.note(attribute[0], attribute[1]);
+            // The room is used again, so only its growth is paid for.
+            if (const size_t taken = m_namespaces.bytesTaken(); taken > m_declarationsPaid)
+                spend(taken - std::exchange(m_declarationsPaid, taken));
+        }
     }
 
     void characterData(const char* characters, int length) {
@@ -184,12 +198,14 @@ private:
     std::exception_ptr m_failure;
     int64_t m_fedBytes = 0;
     int64_t m_parsedBytes = 0;
+    XMLNamespaces m_namespaces;
     size_t m_depth = 0;
     size_t m_largestTag = 0;
     size_t m_attributes = 0;  // of the tag that is being fed
     Units m_units = Units::eBytes;
     bool m_zeroHeldBack = false;
     bool m_notifying = false;
+    size_t m_declarationsPaid = 0;
 };
 
 DWFXMLParser::DWFXMLParser(DWFXMLCallback* callback) : m_callback(callback) { initializeParser(); }

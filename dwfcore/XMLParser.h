@@ -1,13 +1,15 @@
 #pragma once
 
-// Reads XML from a stream and reports it piece by piece. Names arrive as the document spells them, prefix included;
-// all texts are UTF-8 and last only for the call. Not thread-safe.
+// Reads XML from a stream and reports it piece by piece. Names arrive as the document spells them, prefix included, but
+// where it gives a namespace of our formats a prefix of its own, that is replaced by the usual one. All texts are UTF-8
+// and last only for the call. Not thread-safe.
 
 #include <memory>
 
 #include "dwfcore/Budget.h"
 #include "dwfcore/BufferStream.h"
 #include "dwfcore/Exception.h"
+#include "dwfcore/XMLNamespaces.h"
 
 namespace DWFCore {
 

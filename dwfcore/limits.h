@@ -24,7 +24,8 @@ inline constexpr int64_t kLeastBudgetBytes = int64_t(416) << 20;
 inline constexpr size_t kXMLDocumentCost = 2048;
 inline constexpr size_t kXMLElementCost = 32;
 inline constexpr size_t kXMLAttributeCost = 12;
-inline constexpr size_t kXMLTextRunCost = 4;  // a line break is a run of its own
+inline constexpr size_t kXMLTextRunCost = 4;        // a line break is a run of its own
+inline constexpr size_t kXMLDeclarationCost = 256;  // of a prefix, while its element is open
 // For each byte of a text that is kept: it becomes UTF-16, and an index or two may copy it.
 inline constexpr size_t kKeptTextCost = 6;
 // For each byte of deflate data that yields nothing.

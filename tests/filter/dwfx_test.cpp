@@ -37,6 +37,12 @@ TEST_F(DwfxLoad, LayersLinksTextsAndFacesArriveByNameAndNoPenOutlivesItsSheet) {
     EXPECT_EQ(std::pair(info.format, info.pageCount), std::pair(0x178, 0));
 }
 
+TEST_F(DwfxLoad, ElementsOfAPageMayHaveAPrefix) {
+    const char* const xps = "xmlns:p='http://schemas.microsoft.com/xps/2005/06'";
+    ASSERT_EQ(loadSheets({{"<p:Path "s + xps + " Stroke='#FF0000' Data='M0,6000L8000,0'/>"}}), 1);
+    EXPECT_EQ(drawing.objects().size(), 1u);
+}
+
 TEST_F(DwfxLoad, ThePapersColourIsTheBackground) {
     Sheet sheet = kLine;
     sheet.paper = "<Paper units='mm' width='297' height='210' color='1 2 3'/>";

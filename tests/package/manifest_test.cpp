@@ -65,8 +65,7 @@ TEST(Manifest, IgnoresElementsOutOfPlace) {
     const std::string inner = R"(<Source href="h"/><Toc><Resource href="r"/></Toc>)";
     const std::string section = "<Section>" + inner + "</Section>";
     for (const std::string& document :
-         {"<ePlot:Manifest><Sections>" + section + "</Sections></ePlot:Manifest>",
-          "<Manifest><Sections><Other>" + inner + "</Other><section/><Property/></Sections></Manifest>",
+         {"<Manifest><Sections><Other>" + inner + "</Other><section/><Property/></Sections></Manifest>",
           "<Manifest><Properties>" + section + "<Property>" + inner + "</Property></Properties></Manifest>",
           "<Manifest>" + section + "<Other><Sections>" + section + "</Sections></Other></Manifest>"})
         EXPECT_FALSE(Package(Entries{{"manifest.xml", document}}).reader.getManifest()->getSections()->valid());
@@ -77,6 +76,16 @@ TEST(Manifest, IgnoresElementsOutOfPlace) {
                             {"broken", "<Presentations"}});
     EXPECT_EQ(listed(package.firstSection().resources(), &DWFResource::href), "r");
     EXPECT_NE(package.reader.getManifest()->getContentPresentations(), nullptr);
+}
+
+TEST(Manifest, IsKnownByItsRootWhateverThePrefix) {
+    const std::string sections = "<q:Sections><q:Section name='S'/></q:Sections>";
+    for (const char* xmlns : {"DWF-Manifest:6.0", "urn:other"}) {
+        Package package(Entries{
+            {"manifest.xml", "<q:Manifest xmlns:q='" + std::string(xmlns) + "'>" + sections + "</q:Manifest>"}});
+        EXPECT_EQ(failureOf([&] { EXPECT_EQ(package.firstSection().name(), u"S"); }),
+                  xmlns[0] == 'D' ? "" : "DWFUnexpectedException: The document is not a manifest [q:Manifest]");
+    }
 }
 
 TEST(Manifest, KeepsTheFirstContentOfAnId) {
@@ -113,7 +122,7 @@ TEST(ManifestReader, AFilterServesForOneReading) {
 TEST(ManifestReader, GetsOnlyWhatItAsksForAlsoAfterAFailure) {
     SectionThief reader(nullptr, SectionThief::eProvideSections);
     EXPECT_THROW(parse(reader, "<Manifest><Sections><Section><Toc>"), DWFIOException);
-    parse(reader, "<Other/>");
+    EXPECT_THROW(parse(reader, "<Other/>"), DWFUnexpectedException);
     Package(Entries{{"manifest.xml", kManifest}}).reader.getManifest(reader);
     EXPECT_EQ(reader.sections.size(), 4u);
     EXPECT_EQ(reader.version, 0);

@@ -40,14 +40,16 @@ DWFManifestReader::DWFManifestReader(DWFPackageReader* reader, uint8_t providerF
 void DWFManifestReader::onStartElement(std::string_view name, const char** attributes) {
     budgetShare().spend(costOfElement(name, attributes));
     switch (depth()) {
-        case eRoot: return name == Element::Manifest ? startRoot(attributes) : skipElement();
+        case eRoot: return startRoot(name, attributes);
         case eList: return startList(name, attributes);
         case eItem: return flagOf(&List::item, name) == m_list ? startItem(attributes) : skipElement();
         default: return startInSection(name, attributes);
     }
 }
 
-void DWFManifestReader::startRoot(const char** list) {
+void DWFManifestReader::startRoot(std::string_view name, const char** list) {
+    if (name != Element::Manifest)
+        throw DWFUnexpectedException(u"The document is not a manifest [" + DWFString(name) + u"]");
     const Attributes attributes(list, prefixes());
     if (double version = 0; (m_providerFlags & eProvideVersion) && attributes.read(Attribute::version, version))
         _provide(&DWFManifestReader::provideVersion, version);

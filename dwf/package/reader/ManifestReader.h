@@ -49,7 +49,7 @@ protected:
     void onReset() override;
 
 private:
-    void startRoot(const char** attributes);
+    void startRoot(std::string_view name, const char** attributes);
     void startList(std::string_view name, const char** attributes);
     void startItem(const char** attributes);
     void startInSection(std::string_view name, const char** attributes);

@@ -1,0 +1,103 @@
+#include "dwfcore/XMLNamespaces.h"
+
+#include <algorithm>
+
+#include "dwfcore/XMLBuildable.h"
+#include "dwfcore/limits.h"
+
+namespace DWFCore {
+namespace {
+
+// A namespace is known by how it begins, with its version behind that, or by how it ends, with any host in front.
+struct Usual {
+    std::string_view xmlns;
+    std::string_view prefix;
+};
+constexpr Usual kUsual[] = {
+    {"DWF-Manifest:", "dwf:"},
+    {"DWF-Section:", "dwf:"},
+    {"DWF-Content:", "dwf:"},
+    {"DWF-ContentResource:", "dwf:"},
+    {"DWF-eCommon:", "eCommon:"},
+    {"DWF-ePlot:", "ePlot:"},
+    {"DWF-eModel:", "eModel:"},
+    {"DWF-Data:", "Data:"},
+    {"DWF-Signatures:", "Signatures:"},
+    {"/dwfx/2006/11", ""},
+    {"/xps/2005/06", ""},
+    {"/package/2006/relationships", ""},
+};
+
+bool isUsual(std::string_view prefix) {
+    return std::ranges::any_of(kUsual, [&](const Usual& usual) {
+        return usual.prefix.size() == prefix.size() + 1 && usual.prefix.starts_with(prefix);
+    });
+}
+
+const char* usualPrefixOf(std::string_view xmlns) {
+    if (xmlns.find(' ') != xmlns.npos) return nullptr;  // our writer gives the place of a schema like a namespace
+    const auto found = std::ranges::find_if(
+        kUsual, [&](const Usual& usual) { return xmlns.starts_with(usual.xmlns) || xmlns.ends_with(usual.xmlns); });
+    return found == std::end(kUsual) ? nullptr : found->prefix.data();
+}
+
+}  // namespace
+
+size_t XMLNamespaces::Declaration::bytesTaken() const {
+    return limits::kXMLDeclarationCost + 2 * attribute.size() + xmlns.size();
+}
+
+void XMLNamespaces::closeElement() {
+    for (; !m_order.empty() && m_order.back()->second.back().depth == m_depth; m_order.pop_back()) {
+        const ByPrefix::iterator prefix = m_order.back();
+        m_unusual -= prefix->second.back().usualPrefix != nullptr;
+        m_bytesTaken -= prefix->second.back().bytesTaken();
+        prefix->second.pop_back();
+        if (prefix->second.empty()) m_byPrefix.erase(prefix);
+    }
+    --m_depth;
+}
+
+void XMLNamespaces::note(std::string_view attribute, std::string_view value) {
+    if (!isDeclaration(attribute)) return;
+    const std::string_view prefix = attribute.substr(attribute.find(':') + 1);
+    const char* const usualPrefix = isUsual(prefix) ? nullptr : usualPrefixOf(value);
+
+    const ByPrefix::iterator entry = m_byPrefix.try_emplace(std::string(prefix)).first;
+    entry->second.push_back({std::string(attribute), std::string(value), m_depth, usualPrefix});
+    m_order.push_back(entry);
+    m_unusual += usualPrefix != nullptr;
+    m_bytesTaken += entry->second.back().bytesTaken();
+}
+
+const XMLNamespaces::Declaration* XMLNamespaces::innermost(std::string_view prefix) const {
+    const auto found = m_byPrefix.find(prefix);
+    return found == m_byPrefix.end() ? nullptr : &found->second.back();
+}
+
+const XMLNamespaces::Declaration* XMLNamespaces::declarationOf(std::string_view name) const {
+    const size_t colon = name.find(':');
+    return colon == name.npos ? nullptr : innermost(name.substr(0, colon));
+}
+
+const char* XMLNamespaces::withUsualPrefix(const char* name) {
+    const Declaration* const declaration = m_unusual > 0 ? declarationOf(name) : nullptr;
+    if (!declaration || !declaration->usualPrefix) return name;
+    m_name.assign(declaration->usualPrefix).append(std::string_view(name).substr(std::string_view(name).find(':') + 1));
+    return m_name.c_str();
+}
+
+const char** XMLNamespaces::withUsualPrefixes(const char** attributes) {
+    if (m_unusual == 0) return attributes;
+    m_attributeNames.clear();
+    m_renamed.clear();
+    for (const auto [name, value] : XMLAttributes(attributes)) {
+        const char* const usualName = withUsualPrefix(name.data());
+        m_renamed.push_back(usualName == name.data() ? usualName : m_attributeNames.emplace_back(usualName).c_str());
+        m_renamed.push_back(value);
+    }
+    m_renamed.push_back(nullptr);
+    return m_renamed.data();
+}
+
+}  // namespace DWFCore

@@ -1,0 +1,57 @@
+#pragma once
+
+// The namespace prefixes that the open elements of one document declare. Not thread-safe.
+//
+// Readers know a name by its text, "dwf:Section", and not by its namespace. A document may choose other prefixes for
+// the same namespaces, so its names are given the usual ones before a reader hears them.
+
+#include <deque>
+#include <map>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace DWFCore {
+
+class XMLNamespaces {
+public:
+    void openElement() { ++m_depth; }
+    // Ends the declarations of the element that was opened last.
+    void closeElement();
+    static bool isDeclaration(std::string_view attribute) { return attribute.starts_with("xmlns:"); }
+    // Takes an attribute of that element, if it is a declaration.
+    void note(std::string_view attribute, std::string_view value);
+    // The memory that the declarations take.
+    size_t bytesTaken() const { return m_bytesTaken; }
+
+    // Each result lasts until the next call. Attributes are a parser's list.
+    const char* withUsualPrefix(const char* name);
+    const char** withUsualPrefixes(const char** attributes);
+
+private:
+    struct Declaration {
+        size_t bytesTaken() const;
+
+        std::string attribute;
+        std::string xmlns;
+        size_t depth;
+        const char* usualPrefix;  // null where names keep theirs
+    };
+    using ByPrefix = std::map<std::string, std::vector<Declaration>, std::less<>>;  // the innermost last
+
+    const Declaration* innermost(std::string_view prefix) const;
+    // The declaration that gives a name its namespace.
+    const Declaration* declarationOf(std::string_view name) const;
+
+    ByPrefix m_byPrefix;
+    std::vector<ByPrefix::iterator> m_order;
+    size_t m_depth = 0;
+    size_t m_unusual = 0;
+    size_t m_bytesTaken = 0;
+
+    std::string m_name;
+    std::deque<std::string> m_attributeNames;
+    std::vector<const char*> m_renamed;
+};
+
+}  // namespace DWFCore
