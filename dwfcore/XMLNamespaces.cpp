@@ -80,6 +80,11 @@ const XMLNamespaces::Declaration* XMLNamespaces::declarationOf(std::string_view 
     return colon == name.npos ? nullptr : innermost(name.substr(0, colon));
 }
 
+const std::string* XMLNamespaces::find(std::string_view prefix) const {
+    const Declaration* const declaration = innermost(prefix);
+    return declaration ? &declaration->xmlns : nullptr;
+}
+
 const char* XMLNamespaces::withUsualPrefix(const char* name) {
     const Declaration* const declaration = m_unusual > 0 ? declarationOf(name) : nullptr;
     if (!declaration || !declaration->usualPrefix) return name;
@@ -98,6 +103,22 @@ const char** XMLNamespaces::withUsualPrefixes(const char** attributes) {
     }
     m_renamed.push_back(nullptr);
     return m_renamed.data();
+}
+
+const char** XMLNamespaces::withDeclarations(const char** attributes) {
+    m_extended.clear();
+    for (const auto [name, value] : XMLAttributes(attributes))
+        m_extended.insert(m_extended.end(), {name.data(), value});
+    const size_t given = m_extended.size();
+    for (const auto [name, value] : XMLAttributes(attributes)) {
+        const Declaration* const declaration = declarationOf(name);
+        if (!declaration || declaration->depth == m_depth || isUsual(name.substr(0, name.find(':')))) continue;
+        const char* const attribute = declaration->attribute.c_str();
+        if (m_extended.size() == given || m_extended[m_extended.size() - 2] != attribute)
+            m_extended.insert(m_extended.end(), {attribute, declaration->xmlns.c_str()});
+    }
+    m_extended.push_back(nullptr);
+    return m_extended.data();
 }
 
 }  // namespace DWFCore

@@ -21,12 +21,16 @@ public:
     static bool isDeclaration(std::string_view attribute) { return attribute.starts_with("xmlns:"); }
     // Takes an attribute of that element, if it is a declaration.
     void note(std::string_view attribute, std::string_view value);
+    // The namespace that a prefix has now, which is given without its colon. Null when it has none.
+    const std::string* find(std::string_view prefix) const;
     // The memory that the declarations take.
     size_t bytesTaken() const { return m_bytesTaken; }
 
     // Each result lasts until the next call. Attributes are a parser's list.
     const char* withUsualPrefix(const char* name);
     const char** withUsualPrefixes(const char** attributes);
+    // Adds the declarations from further up without which the attributes mean nothing in another document.
+    const char** withDeclarations(const char** attributes);
 
 private:
     struct Declaration {
@@ -52,6 +56,7 @@ private:
     std::string m_name;
     std::deque<std::string> m_attributeNames;
     std::vector<const char*> m_renamed;
+    std::vector<const char*> m_extended;
 };
 
 }  // namespace DWFCore

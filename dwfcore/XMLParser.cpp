@@ -38,13 +38,17 @@ public:
     }
     Session(const Session&) = delete;
     Session& operator=(const Session&) = delete;
-    ~Session() { XML_ParserFree(m_expat); }
+    ~Session() {
+        if (m_callback.m_namespaces == &m_namespaces) m_callback.m_namespaces = nullptr;
+        XML_ParserFree(m_expat);
+    }
 
     // Whether Expat is on the stack, so that the session must not be destroyed.
     bool notifying() const { return m_notifying; }
 
     // True at the end of the document, false when a notification asked to stop.
     bool run(DWFInputStream& stream) {
+        m_callback.m_namespaces = &m_namespaces;
         if (state() == XML_INITIALIZED) {
             m_callback.budgetShare().beginDocument(stream.budget());
             spend(limits::kXMLDocumentCost);
@@ -194,18 +198,18 @@ private:
     }
 
     DWFXMLCallback& m_callback;
+    XMLNamespaces m_namespaces;
     XML_Parser m_expat = XML_ParserCreate(nullptr);
     std::exception_ptr m_failure;
     int64_t m_fedBytes = 0;
     int64_t m_parsedBytes = 0;
-    XMLNamespaces m_namespaces;
     size_t m_depth = 0;
     size_t m_largestTag = 0;
+    size_t m_declarationsPaid = 0;
     size_t m_attributes = 0;  // of the tag that is being fed
     Units m_units = Units::eBytes;
     bool m_zeroHeldBack = false;
     bool m_notifying = false;
-    size_t m_declarationsPaid = 0;
 };
 
 DWFXMLParser::DWFXMLParser(DWFXMLCallback* callback) : m_callback(callback) { initializeParser(); }

@@ -35,8 +35,18 @@ public:
     // callback spends for what it keeps, before it builds that.
     BudgetShare& budgetShare() { return m_budgetShare; }
 
+protected:
+    // For attributes that are kept, and may be written into another document: adds the declarations from further up
+    // that they need. To be called for the element that starts, and lasts as long as its attributes.
+    const char** withDeclarations(const char** attributes) {
+        return m_namespaces ? m_namespaces->withDeclarations(attributes) : attributes;
+    }
+
 private:
+    friend class DWFXMLParser;
+
     BudgetShare m_budgetShare;
+    XMLNamespaces* m_namespaces = nullptr;  // of the document that is being parsed
     MaybeOwned<DWFBufferInputStream> m_filter;
 };
 

@@ -2,6 +2,9 @@
 
 namespace DWFCore {
 
+// Keeps all attributes, also those of other namespaces, and may be written into another document.
+constexpr std::string_view kKeepingAttributes = "Property";
+
 void DWFXMLReader::reset() {
     m_depth = 0;
     m_skippedDepth = kNotSkipping;
@@ -25,7 +28,11 @@ void DWFXMLReader::parse(DWFInputStream& document) {
 
 void DWFXMLReader::notifyStartElement(const char* name, const char** attributes) {
     if (m_depth == 0) reset();
-    if (!skipping()) resettingOnFailure([&] { onStartElement(withoutPrefix(name, m_prefixes), attributes); });
+    if (!skipping()) {
+        const std::string_view element = withoutPrefix(name, m_prefixes);
+        if (element == kKeepingAttributes) attributes = withDeclarations(attributes);
+        resettingOnFailure([&] { onStartElement(element, attributes); });
+    }
     ++m_depth;
 }
 

@@ -121,6 +121,7 @@ void DWFXMLSerializer::startElement(XMLText name, XMLText prefix) {
         m_openElements.push_back(m_buffer.substr(start));
         m_startTagOpen = true;
     });
+    m_namespaces.openElement();
 }
 
 void DWFXMLSerializer::endElement() {
@@ -134,13 +135,18 @@ void DWFXMLSerializer::endElement() {
         m_openElements.pop_back();
         m_startTagOpen = false;
     });
+    m_namespaces.closeElement();
 }
 
 void DWFXMLSerializer::addAttribute(XMLText name, XMLText value, XMLText prefix) {
     emit([&] {
         if (value.empty()) return;
         m_buffer += ' ';
+        const size_t start = m_buffer.size();
         appendName(m_buffer, prefix, name);
+        const std::string_view attribute = std::string_view(m_buffer).substr(start);
+        if (XMLNamespaces::isDeclaration(attribute))
+            m_namespaces.note(attribute, value.utf8.empty() ? DWFString(value.wide).utf8() : std::string(value.utf8));
         m_buffer += "=\"";
         appendEscapedXML(m_buffer, value);
         m_buffer += '"';

@@ -13,6 +13,7 @@
 #include "dwfcore/Stream.h"
 #include "dwfcore/String.h"
 #include "dwfcore/UUID.h"
+#include "dwfcore/XMLNamespaces.h"
 
 namespace DWFCore {
 
@@ -78,6 +79,9 @@ public:
     // Copies ready-made XML unchanged. Without `closeStartTag` the bytes land inside a start tag that is open.
     void insertXMLStream(DWFInputStream* stream, bool closeStartTag = true);
 
+    // The namespace that the open elements give a prefix, without its colon. Null when they declare none.
+    const std::string* namespaceOf(std::string_view prefix) const { return m_namespaces.find(prefix); }
+
     DWFString nextUUID(bool squash) { return m_uuid.next(squash); }
 
 private:
@@ -92,6 +96,7 @@ private:
     DWFOutputStream* m_stream = nullptr;
     std::string m_buffer;
     std::vector<std::string> m_openElements;
+    XMLNamespaces m_namespaces;
     bool m_startTagOpen = false;
 };
 

@@ -27,6 +27,12 @@ constexpr std::array<Field, 5> kFields = {{{Attribute::name, &Content::name},
                                            {Attribute::type, &Content::type},
                                            {Attribute::units, &Content::units}}};
 
+// The prefix of the attributes that declare prefixes.
+constexpr std::u16string_view kDeclarations = u"xmlns";
+
+// Whether no document may declare the prefix.
+bool isPredefined(const DWFString& prefix) { return prefix == kDeclarations || prefix == std::u16string_view(u"xml"); }
+
 const DWFString* pooled(const DWFString& text) { return DWFStringPool::Instance().insert(text); }
 
 // The prefix, without its colon, and the rest.
@@ -135,7 +141,12 @@ void DWFProperty::setValue(const DWFString& value) { m_content.access()->value =
 void DWFProperty::addXMLAttribute(const DWFXMLNamespace& xmlNamespace, const DWFString& name, const DWFString& value) {
     if (name.empty() || value.empty())
         throw DWFInvalidArgumentException(u"Attribute name and value parameters must be provided.");
-    m_content.access()->attributes[xmlNamespace.prefix()].emplace_back(name, value);
+    const auto content = m_content.access();
+    content->attributes[xmlNamespace.prefix()].emplace_back(name, value);
+    if (isPredefined(xmlNamespace.prefix())) return;
+    auto& declarations = content->attributes[kDeclarations];
+    const std::pair declaration(xmlNamespace.prefix(), xmlNamespace.xmlns());
+    if (std::ranges::find(declarations, declaration) == declarations.end()) declarations.push_back(declaration);
 }
 
 DWFProperty::tAttributeMap DWFProperty::attributes() const { return m_content.access()->attributes; }
@@ -172,11 +183,21 @@ void DWFProperty::serializeXML(DWFXMLSerializer& serializer, unsigned flags) {
     const auto content = std::as_const(m_content).access();
     serializer.startElement(Element::Property, elementPrefix);
     for (const Field& field : kFields) serializer.addAttribute(field.attribute, *((*content).*field.text));
+
+    // What the document declares already needs no declaration here, and the prefix of the element must not get another.
+    const auto isDeclared = [&](const DWFString& prefix, const DWFString& xmlns) {
+        const std::string* const declared = serializer.namespaceOf(prefix.utf8());
+        return (declared && *declared == xmlns.utf8()) || prefix + u":" == elementPrefix;
+    };
     for (const auto& [prefix, pairs] : content->attributes) {
         std::set<std::u16string_view> written;  // no parser would read an element that has a name twice
         for (const auto& [name, value] : pairs)
-            if (written.insert(name.view()).second) serializer.addAttribute(name, value, prefix + u":");
+            if (written.insert(name.view()).second && !(prefix == kDeclarations && isDeclared(name, value)))
+                serializer.addAttribute(name, value, prefix + u":");
     }
+    for (const auto& [prefix, pairs] : content->attributes)
+        if (!pairs.empty() && !isPredefined(prefix) && !serializer.namespaceOf(prefix.utf8()))
+            serializer.addAttribute(prefix, prefix, Prefix::xmlns);
     serializer.endElement();
 }
 

@@ -68,6 +68,25 @@ TEST(ContentLoading, ReadsOnlyTheSelectedSections) {
     EXPECT_EQ(bodyOf(library.loaded()), kHouse);
 }
 
+TEST(ContentLoading, KeepsTheNamespacesOfFurtherAttributes) {
+    const std::string property = R"(<dwf:Property name="gap" value="1" cad:tol="0.1" unknown:visible="1")";
+    const auto classWith = [](const std::string& inner) {
+        return R"(<dwf:Classes><dwf:Class id="door">)" + inner + "</dwf:Class></dwf:Classes>";
+    };
+    Library library("");
+    library.shelf.documents["c.content.xml"] =
+        R"(<dwf:Content xmlns:dwf="DWF-Content:1.0" xmlns:cad="urn:cad">)" +
+        classWith(R"(<dwf:Property name="gap" value="1" cad:tol="0.1" visible="1"/>)") + "</dwf:Content>";
+    for (int pass = 0; pass < 2; ++pass) {
+        const std::string body = bodyOf(library.loaded());
+        EXPECT_EQ(body, classWith(property + R"( xmlns:cad="urn:cad" xmlns:unknown="unknown"/>)"));
+        library.store(body);
+        library.content.unload();
+    }
+    library.loaded().addNamespace(u"cad", u"urn:cad");
+    EXPECT_EQ(bodyOf(library.content), classWith(property + R"( xmlns:unknown="unknown"/>)"));
+}
+
 TEST(ContentLoading, ReadsTheRestBesideWhatIsThere) {
     using enum DWFContentReader::ProviderFlags;
     const unsigned firstSelections[] = {eProvideClasses, eProvideEntities, eProvideFeatures | eProvideGroups,

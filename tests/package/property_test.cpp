@@ -28,7 +28,7 @@ TEST(Property, FurtherAttributesCanBeChangedWhileOthersArePagedOut) {
     const std::vector<DWFProperty> crowd(10000, property);
 
     attributes[u"x"] = {{u"changed", u"new"}, {u"changed", u"twice"}};
-    EXPECT_EQ(written(property, 0), R"(<Property name="n" value="v" x:changed="new"/>)");
+    EXPECT_EQ(written(property, 0), R"(<Property name="n" value="v" x:changed="new" xmlns:x="uri"/>)");
     EXPECT_EQ(crowd.front().attributes().at(u"x").size(), 2u);
 }
 
@@ -38,7 +38,12 @@ TEST(Property, KeepsFurtherAttributesAndPassesOverThoseThatCannotBeWritten) {
                                               "again", "ns:bar", "b",     "empty", "",           ":y", "3",
                                               "z:",    "4",      "units", "mm",    "value",      "<v>"});
     EXPECT_EQ(written(property, 0),
-              R"(<Property name="n" value="&lt;v&gt;" units="mm" ns:bar="b" unknown:x="1" unknown:name="again"/>)");
+              R"(<Property name="n" value="&lt;v&gt;" units="mm" ns:bar="b" unknown:x="1" unknown:name="again")"
+              R"( xmlns:ns="ns" xmlns:unknown="unknown"/>)");
+    property = {};
+    property.addXMLAttribute(DWFXMLNamespace(u"xmlns", u"-"), u"a", u"urn:a");
+    property.addXMLAttribute(DWFXMLNamespace(u"xml", u"-"), u"lang", u"de");
+    EXPECT_EQ(written(property, 0), R"(<Property xml:lang="de" xmlns:a="urn:a"/>)");
     EXPECT_EQ(failureOf([&] { property.addXMLAttribute(DWFXMLNamespace(u"a", u"a"), u"name", {}); }),
               "DWFInvalidArgumentException: Attribute name and value parameters must be provided.");
 }

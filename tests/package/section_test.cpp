@@ -26,7 +26,8 @@ Package packageWith(const std::string& type, const std::string& descriptor) {
 }
 
 // In these "@" stands for the prefix of the kind. Roles are in the order in which they are written.
-const std::string kProperties = R"(<@Properties><@Property name="n" value="v" category="c" x:y="z"/></@Properties>)";
+const std::string kProperties =
+    R"(<@Properties><@Property name="n" value="v" category="c" x:y="z" xmlns:x="urn:x"/></@Properties>)";
 const std::string kRelationships = R"(<@Relationships><@Relationship objectId="o" type="t"/></@Relationships>)";
 const std::string kPlacement =
     R"( author="a" description="d" creationTime="c" modificationTime="m" orientation="alwaysDifferent" show="false")"

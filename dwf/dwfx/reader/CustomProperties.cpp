@@ -6,6 +6,7 @@
 namespace DWFPackaging {
 
 void DWFXCustomPropertiesReader::notifyStartElement(const char* name, const char** attributes) {
+    attributes = withDeclarations(attributes);
     budgetShare().spend(costOfElement(name, attributes));
     const bool isProperty = std::string_view(name) == DWFXML::Element::Property;
     m_current = isProperty ? DWFXMLElementBuilder().buildProperty(attributes) : nullptr;
