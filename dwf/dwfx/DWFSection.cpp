@@ -1,10 +1,12 @@
 #include "dwf/dwfx/DWFSection.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
 #include "dwfcore/CipherStream.h"
 #include "dwfcore/CompressionStream.h"
+#include "dwfcore/MIME.h"
 #include "dwfcore/NumberText.h"
 #include "dwfcore/XMLReader.h"
 #include "dwfcore/zip/FileDescriptor.h"
@@ -13,19 +15,28 @@ namespace DWFPackaging {
 
 namespace {
 
-// Takes markup inside one element, and gives it back with the new names.
+bool isPageMarkup(const DWFResource& resource) { return resource.mime().startsWith(DWFXXML::kFixedPageMIME); }
+
+// Whether the parts that came from a package are called as they were there.
+bool keepsFileNames(const DWFSection& section, const DWFPackageReader* source) {
+    return std::ranges::all_of(section.resources(), [source](const DWFResource* part) {
+        return part->packageReader() != source || isPageMarkup(*part) ||
+               part->publishedName() == OPCPartName::fileName(part->href());
+    });
+}
+
+// Gives a document back with the new names of the parts that it names.
 class MarkupPublisher : public DWFXMLCallback {
 public:
-    explicit MarkupPublisher(const DWFSection& section) : m_section(section) {}
+    MarkupPublisher(const DWFSection& section, const DWFResource& document)
+        : m_section(section), m_document(document), m_isInside(!isPageMarkup(document)) {}
 
+    bool hasRenamed() const { return m_hasRenamed; }
     std::string take() { return m_capture.take(); }
 
     void notifyStartElement(const char* name, const char** attributes) override {
         if (!std::exchange(m_isInside, true)) return;
-        m_capture.startElement(name, m_renamedParts.in(attributes, [this](const char* part) {
-            const DWFResource* const resource = m_section.findResourceByHREF(part);
-            return resource ? resource->publishedName().utf8() : std::string(part);
-        }));
+        m_capture.startElement(name, m_renamedParts.in(attributes, [this](const char* part) { return renamed(part); }));
     }
 
     void notifyEndElement(const char* name) override {
@@ -33,32 +44,61 @@ public:
     }
 
 private:
+    std::string renamed(const char* quoted) {
+        const DWFString name = quoted;
+        std::u16string_view part = name;
+        const DWFResource* const resource = findNamedPart(m_section, m_document, part);
+        if (!resource) return quoted;
+        const DWFString file =
+            isKeyedByName(*resource) ? OPCPartName::fileName(resource->href()) : resource->publishedName().view();
+        const DWFString published = file + name.view().substr(part.size());
+        m_hasRenamed |= published != name;
+        return published.utf8();
+    }
+
     const DWFSection& m_section;
+    const DWFResource& m_document;
     RenamedParts m_renamedParts;
     OPCMarkupCapture m_capture{budgetShare()};
-    bool m_isInside = false;
+    bool m_isInside;
+    bool m_hasRenamed = false;
 };
 
 }  // namespace
 
-bool isStoredMarkup(const DWFResource& resource) {
-    return resource.mime().startsWith(DWFXXML::kFixedPageMIME) && resource.href().findFirst(u'?') >= 0 &&
-           !resource.attachedStream();
+bool mayNameParts(const DWFResource& resource) {
+    return resource.packageReader() &&
+           (isPageMarkup(resource) || resource.role() == DWFXML::Role::GraphicsDictionary2D);
+}
+
+bool isKeyedByName(const DWFResource& resource) {
+    return resource.packageReader() && resource.mime().startsWith(DWFMIME::kObfuscatedOpenType);
+}
+
+void parseNamingParts(DWFXMLCallback& callback, const DWFResource& resource, std::string document) {
+    if (isPageMarkup(resource)) document = "<Canvas>" + std::move(document) + "</Canvas>";
+    DWFBufferInputStream stream(std::move(document));
+    parseInto(callback, stream);
 }
 
 std::unique_ptr<DWFInputStream> openToPublish(DWFResource& resource, const DWFSection* section) {
-    const bool isStored = section && isStoredMarkup(resource);
+    const bool isAsRead = isPageMarkup(resource) && !resource.attachedStream();
     std::unique_ptr<DWFInputStream> bytes = resource.getInputStream(false);
-    if (!isStored || !bytes) return bytes;
+    if (!section || !bytes || !mayNameParts(resource)) return bytes;
 
-    std::string markup = readAll(*bytes);
-    if (markup.find("=\"/") != markup.npos) {
-        MarkupPublisher publisher(*section);
-        DWFBufferInputStream document("<Canvas>" + std::move(markup) + "</Canvas>");
-        parseInto(publisher, document);
-        markup = publisher.take();
+    std::string document = readAll(*bytes);
+    // Page markup is read with plain file names for the parts beside it, and is long.
+    if (isAsRead && document.find("=\"/") == document.npos && keepsFileNames(*section, resource.packageReader()))
+        return std::make_unique<DWFBufferInputStream>(std::move(document));
+
+    MarkupPublisher publisher(*section, resource);
+    try {
+        parseNamingParts(publisher, resource, document);
+        if (publisher.hasRenamed()) document = publisher.take();
+    } catch (const DWFIOException&) {
+        // A broken one is copied as it is.
     }
-    return std::make_unique<DWFBufferInputStream>(std::move(markup));
+    return std::make_unique<DWFBufferInputStream>(std::move(document));
 }
 
 std::unique_ptr<DWFInputStream> DWFXResourcePart::getInputStream() {

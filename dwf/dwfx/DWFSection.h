@@ -9,9 +9,14 @@
 
 namespace DWFPackaging {
 
-// Whether it is page markup as a package has it, which names parts by the places that they have there.
-bool isStoredMarkup(const DWFResource& resource);
-// The bytes of a resource of the section, in which stored markup names the parts of the section by their new names.
+// Whether it is page markup or a resource dictionary out of a package, which names parts by the places that they have
+// there. So does what a caller has made of it.
+bool mayNameParts(const DWFResource& resource);
+// Whether it is a font out of a package that can be read only under the name that it has there, which is its key.
+bool isKeyedByName(const DWFResource& resource);
+// Reads a document that may name parts. Page markup has no root, and gets one that is reported too.
+void parseNamingParts(DWFXMLCallback& callback, const DWFResource& resource, std::string document);
+// The bytes of a resource of the section, in which such a document names the parts of the section by their new names.
 // REQUIRES: these have their published names. Uses up a stream that is attached to the resource.
 std::unique_ptr<DWFInputStream> openToPublish(DWFResource& resource, const DWFSection* section);
 

@@ -631,15 +631,33 @@ protected:
         return readFile(file + ".pnm");
     }
 
-    // A page that shows kPicture, which is stored in the folder "1/", under the name that `quoted` gives it.
-    DWFFile sheetWithPicture(const std::string& stored, const std::string& quoted) const {
+    // A page that shows an image by the name `quoted`.
+    static Sheet sheetShowing(const std::string& quoted, Parts parts) {
         const std::string markup = "<Path Data='M 0,0 h 4000 v 4000 h -4000 z'><Path.Fill><ImageBrush ImageSource='" +
                                    quoted +
                                    "' Viewbox='0,0,16,16' Viewport='0,0,4000,4000' ViewboxUnits='Absolute' "
                                    "ViewportUnits='Absolute'/></Path.Fill></Path>";
-        writeFile(m_scratch / "source.xps",
-                  packDwfx(dwfxParts({{.markup = markup, .sideFile = " ", .parts = {{stored, kPicture}}}})));
+        return {.markup = markup, .sideFile = " ", .parts = std::move(parts)};
+    }
+
+    DWFFile sourceWith(const std::vector<Sheet>& sheets) const {
+        writeFile(m_scratch / "source.xps", packDwfx(dwfxParts(sheets)));
         return fileNamed("source.xps");
+    }
+
+    // A page that shows kPicture, which is stored in the folder "1/", under the name that `quoted` gives it.
+    DWFFile sheetWithPicture(const std::string& stored, const std::string& quoted) const {
+        return sourceWith({sheetShowing(quoted, {{stored, kPicture}})});
+    }
+
+    static DWFResource& resourceOf(DWFSection& sheet, const DWFString& role) {
+        if (!sheet.isDescriptorRead()) sheet.readDescriptor();
+        return *sheet.findResourcesByRole(role)->get();
+    }
+
+    static void giveMarkupBack(DWFSection& sheet) {
+        DWFResource& page = resourceOf(sheet, Role::Graphics2D);
+        page.setInputStream(newStream(readAll(*page.getInputStream())));
     }
 };
 
@@ -683,19 +701,103 @@ TEST_F(DWFXCopy, RenamesAPartThatIsCalledLikeOneOfTheWriters) {
     EXPECT_EQ(readAll(*sheet.findResourcesByRole(Role::RasterReference)->get()->getInputStream()), "no page");
 }
 
+TEST_F(DWFXCopy, ShowsItsPictureAlsoAfterEdits) {
+    const std::function<void(DWFSection&)> edits[] = {
+        giveMarkupBack,
+        [](DWFSection& sheet) { resourceOf(sheet, Role::RasterReference).setPublishedName(u"logo.png"); },
+        [](DWFSection& sheet) {
+            giveMarkupBack(sheet);
+            resourceOf(sheet, Role::RasterReference).setPublishedName(u"logo.png");
+        },
+        [](DWFSection& sheet) {
+            DWFResource& picture = resourceOf(sheet, Role::RasterReference);
+            auto* const successor = new DWFResource({}, Role::RasterReference, DWFMIME::kPNG);
+            successor->setInputStream(picture.getInputStream().release());
+            successor->setPublishedName(u"plan.png");
+            sheet.removeResource(picture, true);
+            sheet.addResource(successor, true);
+        },
+    };
+    for (const char* stored : {"plan.png", "a/plan.png"}) {
+        const DWFFile source = sheetWithPicture(stored, stored), copy = fileNamed("copy.xps");
+        for (const auto& edit : edits) {
+            SCOPED_TRACE(std::string(stored) + ", edit " + std::to_string(&edit - edits));
+            if (stored[1] == '/' && &edit == std::end(edits) - 1) continue;  // the page means another folder
+            DWFPackageReader reader(source);
+            DWFXPackageWriter writer(copy);
+            DWFSection* const sheet = sectionsOf(reader)[0];
+            edit(*sheet);
+            writer.addSection(sheet);
+            write(writer);
+            EXPECT_TRUE(pictureOf(copy) == pictureOf(source));
+        }
+    }
+}
+
+TEST_F(DWFXCopy, KeepsPartsOfOneNameApartWhenSheetsAreMadeOne) {
+    const std::string fonts = "<Glyphs FontUri='a.odttf'/>";
+    const auto sourceOf = [&](const char* firstFont) {
+        Sheet first = sheetShowing("a.png", {{"a.png", "1"}, {"a.odttf", firstFont}});
+        Sheet second = sheetShowing("a.png", {{"a.png", "2"}, {"a.odttf", "font"}});
+        first.markup += fonts;
+        second.markup += fonts;
+        return sourceWith({first, second});
+    };
+    const auto merge = [&](const DWFFile& source, size_t resources) {
+        DWFPackageReader reader(source);
+        const std::vector<DWFSection*> sheets = sectionsOf(reader);
+        for (DWFSection* sheet : sheets) {
+            sheet->readDescriptor();
+            for (DWFResource* resource : sheet->resources())
+                if (resource->href().endsWith(u".odttf")) resource->setMIME(DWFMIME::kObfuscatedOpenType);
+        }
+        for (DWFResource* resource : sheets[1]->resources()) {
+            if (resource->role() == Role::Descriptor || resources == 0) continue;
+            sheets[0]->addResource(resource, false);
+            --resources;
+        }
+        DWFXPackageWriter writer(m_file);
+        writer.addSection(sheets[0]);
+        write(writer);
+    };
+    EXPECT_THAT(failureOf([&] { merge(sourceOf("font"), 1); }), HasSubstr("the section lacks"));
+    EXPECT_THAT(failureOf([&] { merge(sourceOf("other"), SIZE_MAX); }), HasSubstr("fonts have the same name"));
+    EXPECT_FALSE(std::filesystem::exists(m_file.name().utf8()));
+
+    merge(sourceOf("font"), SIZE_MAX);
+    const Unpacked package(m_file);
+    const std::string page = package.parts(".fpage").at(0);
+    std::string shown;
+    for (const char* attribute : {"ImageSource", "FontUri"})
+        for (const std::string& name : valuesOf(attribute, package.bytes(page)))
+            shown += package.bytes(page.substr(0, page.rfind('/') + 1) + name) + " ";
+    EXPECT_EQ(shown, "1 2 font font ");
+    EXPECT_EQ(valuesOf("FontUri", package.bytes(page)), Texts(2, "a.odttf"));
+}
+
+TEST_F(DWFXCopy, GoesWithoutAPictureThatWasRemoved) {
+    DWFPackageReader reader(sheetWithPicture("plan.png", "plan.png"));
+    DWFSection& sheet = *sectionsOf(reader)[0];
+    sheet.removeResource(resourceOf(sheet, Role::RasterReference), true);
+    DWFXPackageWriter writer(m_file);
+    writer.addSection(&sheet);
+    write(writer);
+    EXPECT_EQ(Unpacked(m_file).parts(".png"), Texts{});
+}
+
 TEST_F(DWFXCopy, IsRefusedWhenItsMarkupWouldLoseAPart) {
     writeFile(m_scratch / "copy.xps", "precious");
     const auto expectRefusal = [&](const DWFFile& source, const char* reason) {
         EXPECT_THAT(failureOf([&] { copyOf(source, "copy"); }), HasSubstr(reason));
         EXPECT_EQ(readFile(m_scratch / "copy.xps"), "precious");
     };
-    expectRefusal(sheetWithPicture("plan.png", "/manifest.xml"), "another folder, \"/manifest.xml\"");
+    expectRefusal(sheetWithPicture("plan.png", "/manifest.xml"), "lacks, \"/manifest.xml\"");
 
     DWFXPackageWriter writer(m_file);
     addResource(addDrawnSheet(writer), Role::GraphicsDictionary2D, DWFMIME::kResourceDictionary,
                 "<ResourceDictionary><ImageBrush ImageSource='/_rels/.rels'/></ResourceDictionary>");
     write(writer);
-    expectRefusal(m_file, "another folder, \"/_rels/.rels\"");
+    expectRefusal(m_file, "lacks, \"/_rels/.rels\"");
 }
 
 TEST_F(DWFXCopy, LacksNoMoreThanItsSource) {

@@ -1,6 +1,7 @@
 #include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
 
 #include "dwf/dwfx/reader/XML.h"
+#include "dwf/package/Resource.h"
 #include "dwfcore/limits.h"
 
 namespace DWFPackaging {
@@ -9,6 +10,21 @@ using namespace DWFCore;
 
 bool namesPart(std::string_view attribute) {
     return attribute == "ImageSource" || attribute == "FontUri" || attribute == "Source";
+}
+
+DWFResource* findNamedPart(const DWFResourceContainer& resources, const DWFResource& document,
+                           std::u16string_view& name) {
+    const DWFString folder = OPCPartName::folderOf(document.href());
+    for (const std::u16string_view candidate : {name, name.substr(0, name.find(u'#'))}) {
+        const DWFString part = OPCPartName::resolve(candidate, folder);
+        DWFResource* found = resources.findResourceByHREF(part);
+        if (!found) found = resources.findResourceByHREF(OPCPartName::entryName(part));
+        // Another package may have a part of the same name. What was made to replace the part has no package.
+        if (!found || (found->packageReader() && found->packageReader() != document.packageReader())) continue;
+        name = candidate;
+        return found;
+    }
+    return nullptr;
 }
 
 void DWFXFixedPageResourceExtractor::parse() {
@@ -35,23 +51,10 @@ void DWFXFixedPageResourceExtractor::notifyStartElement(const char* name, const 
     m_canvasName = canvasName;
 }
 
-std::string DWFXFixedPageResourceExtractor::movableName(std::string_view part) const {
-    if (part.find_first_of(":{") != part.npos) return std::string(part);  // an address elsewhere, or an expression
-
-    std::string_view folder = part.starts_with('/') ? std::string_view() : m_folder;
-    for (;;) {
-        if (part.starts_with("./")) {
-            part.remove_prefix(2);
-        } else if (part.starts_with("../")) {
-            part.remove_prefix(3);
-            if (folder.size() > 1) folder = folder.substr(0, folder.rfind('/', folder.size() - 2) + 1);
-        } else {
-            break;
-        }
-    }
-    const std::string_view wayBack = std::string_view(m_folder).substr(folder.size());
-    const bool isBeside = part.starts_with(wayBack) && part.rfind('/') + 1 == wayBack.size();
-    return isBeside ? std::string(part.substr(wayBack.size())) : std::string(folder).append(part);
+std::string DWFXFixedPageResourceExtractor::movableName(std::string_view name) const {
+    if (name.find('/') == name.npos) return std::string(name);
+    const DWFString part = OPCPartName::resolve(DWFString(name), m_folder);
+    return OPCPartName::folderOf(part) == m_folder ? DWFString(OPCPartName::fileName(part)).utf8() : part.utf8();
 }
 
 void DWFXFixedPageResourceExtractor::notifyEndElement(const char* name) {

@@ -9,7 +9,9 @@
 #include <map>
 #include <optional>
 
+#include "dwf/opc/PartName.h"
 #include "dwf/opc/reader/PartExtractor.h"
+#include "dwf/package/utility/ResourceContainer.h"
 #include "dwfcore/BufferStream.h"
 #include "dwfcore/String.h"
 #include "dwfcore/XMLBuildable.h"
@@ -19,7 +21,12 @@ namespace DWFPackaging {
 // Whether an attribute of page markup or of a resource dictionary names another part.
 bool namesPart(std::string_view attribute);
 
-// The attributes of an element, in which parts that are named with a folder get the names that `rename` returns.
+// The resource that page markup or a resource dictionary out of a package means by a name. A fragment is taken off the
+// name where the part is not found with it. Null when `resources` lack the part.
+DWFResource* findNamedPart(const DWFResourceContainer& resources, const DWFResource& document,
+                           std::u16string_view& name);
+
+// The attributes of an element, in which other parts get the names that `rename` returns.
 class RenamedParts {
 public:
     // The list lasts until the next call.
@@ -28,9 +35,8 @@ public:
         m_names.clear();
         m_attributes.clear();
         for (const auto [name, value] : DWFCore::XMLAttributes(attributes)) {
-            const bool isWithFolder = namesPart(name) && std::string_view(value).find('/') != std::string_view::npos;
             m_attributes.push_back(name.data());
-            m_attributes.push_back(isWithFolder ? m_names.emplace_back(rename(value)).c_str() : value);
+            m_attributes.push_back(namesPart(name) ? m_names.emplace_back(rename(value)).c_str() : value);
         }
         m_attributes.push_back(nullptr);
         return m_attributes.data();
@@ -44,7 +50,7 @@ private:
 class DWFXFixedPageResourceExtractor : public OPCPartExtractor {
 public:
     // The folder is that of the page, such as "/dwf/documents/1/".
-    DWFXFixedPageResourceExtractor(DWFCore::DWFInputStream* stream, bool ownStream, std::string folder = {})
+    DWFXFixedPageResourceExtractor(DWFCore::DWFInputStream* stream, bool ownStream, DWFCore::DWFString folder = {})
         : OPCPartExtractor(stream, ownStream), m_folder(std::move(folder)) {}
 
     // What was complete before an exception stays available.
@@ -59,9 +65,9 @@ public:
     void notifyEndElement(const char* name) override;
 
 private:
-    std::string movableName(std::string_view part) const;
+    std::string movableName(std::string_view name) const;
 
-    std::string m_folder;
+    DWFCore::DWFString m_folder;
     RenamedParts m_renamedParts;
     OPCMarkupCapture m_capture{budgetShare()};
     std::optional<DWFCore::DWFString> m_canvasName;  // of the resource that is being captured

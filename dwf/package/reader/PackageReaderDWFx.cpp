@@ -144,9 +144,7 @@ DWFXFixedPageResourceExtractor* DWFPackageReader::parsedPage(const DWFString& na
 
     auto stream = openDWFxPart(name);
     if (!stream) return nullptr;
-    const std::u16string_view entry = OPCPartName::entryName(name);
-    const DWFString folder = u"/" + DWFString(entry.substr(0, entry.rfind(u'/') + 1));
-    auto extractor = makeOver<DWFXFixedPageResourceExtractor>(std::move(stream), true, folder.utf8());
+    auto extractor = makeOver<DWFXFixedPageResourceExtractor>(std::move(stream), true, OPCPartName::folderOf(name));
     try {
         extractor->parse();
     } catch (...) {

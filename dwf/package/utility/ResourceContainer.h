@@ -74,6 +74,9 @@ public:
     virtual std::unique_ptr<ResourceIterator> removeResourcesByRole(const DWFString& role, bool deleteIfOwned);
     std::unique_ptr<ResourceIterator> removeResourcesByMIME(const DWFString& mime, bool deleteIfOwned);
 
+    // Whether a resource that had this href has been removed, deleted or given another.
+    bool wasGivenUp(const DWFString& href) const { return m_givenUp.contains(href); }
+
     // The folder of the published hrefs.
     const DWFString& containerName() const { return m_containerName; }
     void setContainerName(const DWFString& name) { m_containerName = name; }
@@ -82,8 +85,6 @@ public:
 protected:
     // REQUIRES: the resource is held.
     virtual DWFResource* _removeResource(DWFResource* resource, bool deleteIfOwned);
-    // Whether a resource that had this href has been removed, deleted or given another.
-    bool wasGivenUp(const DWFString& href) const { return m_givenUp.contains(href); }
 
 private:
     void notifyHRefChanged(DWFResource* resource) override;

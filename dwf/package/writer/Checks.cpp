@@ -40,8 +40,13 @@ void requireWellFormed(DWFInputStream& document) {
     parseInto(callback, document);
 }
 
-// REQUIRES: no stream is attached, which this would use up.
+// Leaves an attached stream attached.
 std::unique_ptr<DWFInputStream> openBytes(DWFResource& resource) {
+    if (resource.attachedStream()) {
+        const auto bytes = std::make_shared<const std::string>(readAll(*resource.getInputStream()));
+        resource.setInputStream(new DWFBufferInputStream(bytes));
+        return std::make_unique<DWFBufferInputStream>(bytes);
+    }
     std::unique_ptr<DWFInputStream> bytes = resource.getInputStream();
     // Behind a spent stream a package may still have the bytes that it was to replace.
     if (!bytes || resource.isStreamSpent()) throw DWFDoesNotExistException(u"The resource has no bytes");
@@ -58,12 +63,7 @@ public:
 
     void check(DWFResource& resource) {
         bind(resource);
-        if (!resource.attachedStream()) return parseResource(resource.objectID(), *openBytes(resource));
-
-        std::string bytes = readAll(*resource.getInputStream());
-        resource.setInputStream(new DWFBufferInputStream(std::string(bytes)));
-        DWFBufferInputStream document(std::move(bytes));
-        parseResource(resource.objectID(), document);
+        parseResource(resource.objectID(), *openBytes(resource));
     }
 
     DWFInstance* provideInstance(DWFInstance* instance, const DWFString& renderableID, const DWFString&) override {
@@ -110,45 +110,64 @@ void checkDefinition(DWFResource& resource, Contents& contents) {
     content->second.check(resource);
 }
 
-// What was stored goes into a new folder, where it finds only parts beside it. Only page markup is written with new
-// names, so a dictionary from another folder could find something else there than its own neighbours.
+// A document out of a package names parts of that. In the copy it would miss those that the section lacks.
 class NamedPartsChecker : public DWFXMLCallback {
 public:
-    // Without a section no part will be renamed.
-    NamedPartsChecker(const DWFSection* section, DWFPackageReader* source) : m_section(section), m_source(source) {}
+    NamedPartsChecker(const DWFSection& section, const DWFResource& document)
+        : m_section(section), m_document(document), m_folder(OPCPartName::folderOf(document.href())) {}
 
     void notifyStartElement(const char*, const char** attributes) override {
-        for (const auto [name, value] : XMLAttributes(attributes)) {
-            const std::string_view part = std::string_view(value).starts_with("./") ? value + 2 : value;
-            if (!namesPart(name) || part.find('/') == part.npos) continue;
-            const bool isRenamed = m_section && name != "Source" && m_section->findResourceByHREF(value);
-            if (!isRenamed && !isMissing(value))
-                throw DWFUnexpectedException(u"The markup names a part in another folder, \"" + DWFString(value) +
-                                             u"\"");
-        }
+        for (const auto [name, value] : XMLAttributes(attributes))
+            if (namesPart(name) && !m_checked.contains(std::string_view(value))) check(*m_checked.insert(value).first);
     }
 
 private:
-    // What the source lacks too is no loss. A name with an escape or a fragment may still lead to something there.
-    bool isMissing(const DWFString& name) {
-        if (!m_source || !name.startsWith(u"/") || name.view().find_first_of(u"%#") != name.view().npos) return false;
-        return m_missing.contains(name) || (!m_source->extract(name) && m_missing.insert(name).second);
+    void check(const DWFString& name) {
+        std::u16string_view quoted = name;
+        if (findNamedPart(m_section, m_document, quoted) || isPublished(name)) return;
+        const DWFString part = OPCPartName::resolve(name, m_folder);
+        // An image with a colour profile is named by an expression, which is written as it stands.
+        const bool isFarExpression = name.startsWith(u"{") && name.findFirst(u'/') >= 0;
+        if (isFarExpression || (part.startsWith(u"/") && !isMissing(part) && !isRemoved(part)))
+            throw DWFUnexpectedException(u"The markup names a part that the section lacks, \"" + name + u"\"");
     }
 
-    const DWFSection* m_section;
-    DWFPackageReader* m_source;
-    std::set<DWFString> m_missing;
+    // A caller may have given the name to a part of his own.
+    bool isPublished(const DWFString& name) const {
+        return std::ranges::any_of(m_section.resources(),
+                                   [&](const DWFResource* other) { return other->publishedName() == name; });
+    }
+
+    // What the source lacks too is no loss. A name with an escape or a fragment may still lead to something there.
+    bool isMissing(const DWFString& part) const {
+        const bool isBeside = OPCPartName::folderOf(part) == m_folder;
+        if (!isBeside && part.view().find_first_of(u"%#") != part.view().npos) return false;
+        try {
+            return !m_document.packageReader()->extract(part);
+        } catch (const DWFDoesNotExistException&) {
+            return true;
+        }
+    }
+
+    // A caller may remove a picture from a page, but must not get another one in its place.
+    bool isRemoved(const DWFString& part) const {
+        const std::u16string_view file = OPCPartName::fileName(part);
+        return m_section.wasGivenUp(part) && std::ranges::none_of(m_section.resources(), [&](const DWFResource* other) {
+                   return OPCPartName::fileName(other->href()) == file;
+               });
+    }
+
+    const DWFSection& m_section;
+    const DWFResource& m_document;
+    const DWFString m_folder;
+    std::set<std::string, std::less<>> m_checked;
 };
 
 void checkNamedParts(const DWFSection& section, const DWFResource& resource, DWFInputStream& bytes) {
-    const bool isMarkup = isStoredMarkup(resource);
-    if (!isMarkup && resource.role() != Role::GraphicsDictionary2D) return;
-
-    NamedPartsChecker checker(isMarkup ? &section : nullptr, resource.packageReader());
+    if (!mayNameParts(resource)) return;
+    NamedPartsChecker checker(section, resource);
     try {
-        if (!isMarkup) return parseInto(checker, bytes);
-        DWFBufferInputStream document("<Canvas>" + readAll(bytes) + "</Canvas>");
-        parseInto(checker, document);
+        parseNamingParts(checker, resource, readAll(bytes));
     } catch (const DWFIOException&) {
         // A broken one is copied as it is.
     }
@@ -159,6 +178,23 @@ void checkBytes(const DWFSection& section, DWFResource& resource) {
     checkNamedParts(section, resource, *bytes);
     const auto* const presentations = dynamic_cast<DWFContentPresentationResource*>(&resource);
     if (presentations && presentations->hasHeldPresentations()) requireWellFormed(*bytes);
+}
+
+// Pages go on naming such a font as they did, so two of one name must be the same.
+void checkKeyedFonts(const DWFSection& section) {
+    std::map<DWFString, DWFResource*> fonts;
+    for (DWFResource* font : section.resources()) {
+        if (!isKeyedByName(*font)) continue;
+        const DWFString name = OPCPartName::fileName(font->href());
+        DWFResource* const first = fonts.try_emplace(name, font).first->second;
+        checking(nameInMessages(section, *font), [&] {
+            const bool isRenamed = font->publishedHRef().empty() && !font->publishedName().empty();
+            if (isRenamed && font->publishedName() != name)
+                throw DWFUnexpectedException(u"The name of an obfuscated font is its key, and must stay as it is");
+            if (first != font && readAll(*openBytes(*first)) != readAll(*openBytes(*font)))
+                throw DWFUnexpectedException(u"Two obfuscated fonts have the same name");
+        });
+    }
 }
 
 }  // namespace
@@ -213,10 +249,12 @@ void requireContents(const DWFManifest& manifest, std::span<DWFSection* const> s
 }
 
 void requireBytes(std::span<DWFSection* const> sections) {
-    for (DWFSection* section : sections)
+    for (DWFSection* section : sections) {
+        checkKeyedFonts(*section);
         for (DWFResource* resource : section->resources())
-            if (resource->role() != Role::Descriptor && !resource->attachedStream())
+            if (resource->role() != Role::Descriptor && (!resource->attachedStream() || mayNameParts(*resource)))
                 checking(nameInMessages(*section, *resource), [&] { checkBytes(*section, *resource); });
+    }
 }
 
 void requireReadable(const OPCPackage& package) {

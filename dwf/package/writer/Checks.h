@@ -31,7 +31,7 @@ void requireDistinctDefinitions(std::span<DWFSection* const> sections);
 // up to date, and leaves attached streams attached.
 void requireContents(const DWFManifest& manifest, std::span<DWFSection* const> sections);
 
-// Every resource has bytes to give.
+// Every resource has bytes to give, and the parts that stored markup names go with it.
 void requireBytes(std::span<DWFSection* const> sections);
 
 // Every document can be written, and parsed again. Not so the fixed pages, which use up the streams of their graphics.
