@@ -12,6 +12,8 @@ namespace {
 struct Usual {
     std::string_view xmlns;
     std::string_view prefix;
+
+    bool isCalled(std::string_view text) const { return prefix.size() == text.size() + 1 && prefix.starts_with(text); }
 };
 constexpr Usual kUsual[] = {
     {"DWF-Manifest:", "dwf:"},
@@ -29,16 +31,16 @@ constexpr Usual kUsual[] = {
 };
 
 bool isUsual(std::string_view prefix) {
-    return std::ranges::any_of(kUsual, [&](const Usual& usual) {
-        return usual.prefix.size() == prefix.size() + 1 && usual.prefix.starts_with(prefix);
-    });
+    return std::ranges::any_of(kUsual, [&](const Usual& usual) { return usual.isCalled(prefix); });
 }
 
-const char* usualPrefixOf(std::string_view xmlns) {
+// What takes the place of a prefix: "dwf:" goes everywhere. Null where names can keep theirs.
+const char* usualPrefixOf(std::string_view prefix, std::string_view xmlns) {
     if (xmlns.find(' ') != xmlns.npos) return nullptr;  // our writer gives the place of a schema like a namespace
     const auto found = std::ranges::find_if(
         kUsual, [&](const Usual& usual) { return xmlns.starts_with(usual.xmlns) || xmlns.ends_with(usual.xmlns); });
-    return found == std::end(kUsual) ? nullptr : found->prefix.data();
+    if (found == std::end(kUsual) || found->isCalled(prefix) || prefix == "dwf") return nullptr;
+    return found->prefix.empty() ? "" : "dwf:";
 }
 
 }  // namespace
@@ -61,7 +63,7 @@ void XMLNamespaces::closeElement() {
 void XMLNamespaces::note(std::string_view attribute, std::string_view value) {
     if (!isDeclaration(attribute)) return;
     const std::string_view prefix = attribute.substr(attribute.find(':') + 1);
-    const char* const usualPrefix = isUsual(prefix) ? nullptr : usualPrefixOf(value);
+    const char* const usualPrefix = usualPrefixOf(prefix, value);
 
     const ByPrefix::iterator entry = m_byPrefix.try_emplace(std::string(prefix)).first;
     entry->second.push_back({std::string(attribute), std::string(value), m_depth, usualPrefix});

@@ -3,7 +3,7 @@
 // The namespace prefixes that the open elements of one document declare. Not thread-safe.
 //
 // Readers know a name by its text, "dwf:Section", and not by its namespace. A document may choose other prefixes for
-// the same namespaces, so its names are given the usual ones before a reader hears them.
+// the same namespaces, so its names are given usual ones before a reader hears them.
 
 #include <deque>
 #include <map>

@@ -1,7 +1,7 @@
 #pragma once
 
 // Reads XML from a stream and reports it piece by piece. Names arrive as the document spells them, prefix included, but
-// where it gives a namespace of our formats a prefix of its own, that is replaced by the usual one. All texts are UTF-8
+// where it gives a namespace of our formats a prefix of its own, that is replaced by a usual one. All texts are UTF-8
 // and last only for the call. Not thread-safe.
 
 #include <memory>

@@ -217,10 +217,11 @@ TEST(XMLParser, Documents) {
 TEST(XMLParser, GivesTheNamespacesOfOurFormatsTheirUsualPrefixes) {
     const std::pair<std::string, std::string> cases[] = {
         {"<q:a xmlns:q='DWF-Manifest:6.0' q:x='1'><e:b xmlns:e='DWF-ePlot:1.2' xmlns:q='urn:q' q:x='2'/><q:c/></q:a>",
-         "(dwf:a xmlns:q=DWF-Manifest:6.0 dwf:x=1;(ePlot:b xmlns:e=DWF-ePlot:1.2 xmlns:q=urn:q q:x=2;)(dwf:c;))"},
+         "(dwf:a xmlns:q=DWF-Manifest:6.0 dwf:x=1;(dwf:b xmlns:e=DWF-ePlot:1.2 xmlns:q=urn:q q:x=2;)(dwf:c;))"},
         {"<x:a xmlns:x='http://schemas.microsoft.com/xps/2005/06'/>",
          "(a xmlns:x=http://schemas.microsoft.com/xps/2005/06;)"},
         {"<dwf:a xmlns:dwf='DWF-eModel:1.0'/>", "(dwf:a xmlns:dwf=DWF-eModel:1.0;)"},
+        {"<ePlot:a xmlns:ePlot='DWF-Manifest:6.0'/>", "(dwf:a xmlns:ePlot=DWF-Manifest:6.0;)"},
     };
     for (const auto& [document, expected] : cases) EXPECT_EQ(parsed(document), expected);
 }
