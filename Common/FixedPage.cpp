@@ -4,8 +4,8 @@
 #include "Common/Results.h"
 #include "dwf/XAML/file.h"
 #include "dwf/duzizu/drawables/image.h"
+#include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
 #include "dwf/dwfx/reader/XML.h"
-#include "dwf/opc/PartName.h"
 #include "dwf/package/GraphicResource.h"
 #include "dwf/package/SectionKinds.h"
 #include "dwf/package/reader/PackageReader.h"
@@ -57,15 +57,15 @@ int OpenMarkup(LoadContext& context, DWFResource& resource, Stream& stream) {
 class Access : public WT_OpcResourceMaterializer {
 public:
     Access(DWFSection& section, const DWFResource& page, Allowance& allowance)
-        : m_section(section), m_folders{OPCPartName::folderOf(page.href())}, m_allowance(allowance) {
+        : m_section(section), m_documents{&page}, m_allowance(allowance) {
         // The side file repeats the names of the dictionary, which may lie elsewhere together with its images.
         const auto dictionaries = section.findResourcesByRole(DWFXML::Role::GraphicsDictionary2D);
-        if (dictionaries->valid()) m_folders.push_back(OPCPartName::folderOf(dictionaries->get()->href()));
+        if (dictionaries->valid()) m_documents.push_back(dictionaries->get());
     }
 
     WT_Result getPartInputStream(const DWFString& uri, Stream& stream) override try {
         // The search is paid for too, whatever it finds.
-        if (!m_allowance.admitPart(m_folders.front().bytes() + m_folders.back().bytes()))
+        if (!m_allowance.admitPart(m_documents.front()->href().bytes() + m_documents.back()->href().bytes()))
             return WT_Result::Out_Of_Memory;
         DWFResource* const resource = find(uri);
         if (!resource) return WT_Result::Named_View_Not_Found;
@@ -80,17 +80,15 @@ public:
 
 private:
     DWFResource* find(const DWFString& uri) const {
-        for (const DWFString& folder : m_folders) {
-            const DWFString part = OPCPartName::resolve(uri, folder);
-            for (const std::u16string_view href : {part.view(), OPCPartName::entryName(part)}) {
-                if (DWFResource* const resource = m_section.findResourceByHREF(href)) return resource;
-            }
+        for (const DWFResource* document : m_documents) {
+            std::u16string_view name = uri.view();
+            if (DWFResource* const resource = findNamedPart(m_section, *document, name)) return resource;
         }
         return nullptr;
     }
 
     const DWFSection& m_section;
-    std::vector<DWFString> m_folders;
+    std::vector<const DWFResource*> m_documents;  // in whose folders its names are looked for
     Allowance& m_allowance;
 };
 

@@ -149,7 +149,7 @@ TEST_F(DwfxLoad, AnImageIsHiddenLikeAnyOtherObject) {
 }
 
 TEST_F(DwfxLoad, AllSheetsShareOneAllowanceForTheirMarkup) {
-    const std::string blanks(9 << 20, ' ');
+    const std::string blanks(60 << 20, ' ');
     EXPECT_EQ(loadSheets({kLine, {blanks}, {"", blanks}}), 1);
     EXPECT_EQ(loadSheets({kLine, {blanks}, {"", blanks}, {blanks}}), -1);
 }
