@@ -54,6 +54,10 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "<Outline_Ellipse refName='N0' CenterX='1' CenterY='2' Start='0' End='65536'/>"
          "<Outline_Ellipse refName='N0' CenterX='3' CenterY='4' Start='5' End='6'/>",
          {"Outline_Ellipse 1,2 5 3 0 65536 49152", "Outline_Ellipse 3,4 7 7 5 6 0"}},
+        {"blanks in place of commas",
+         "<Glyphs Name='N0' UnicodeString='a'/>",
+         "<Text refName='N0' StartPoint='1 2'/>",
+         {"Text 1,2 a"}},
         {"a polygon behind a slice",
          "<Path Name='N0'" + fill + "Data='M100,9900l10,0a10,10 0 0 0 -10,-10zm50,0h5v-5z'/>",
          "<Filled_Ellipse refName='N0' CenterX='100' CenterY='100' Start='0' End='16384'/><Polygon refName='N0'/>",
@@ -233,7 +237,7 @@ TEST(PageReader, ElementsInsideOthersAreReadByTheirNames) {
          {"Layer", "Polyline 0,0 5,0"}},
         {"an image that ends after its turn",
          frame + next,
-         "<Image refName='N0' Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='a'><RenditionSync refName='N1'>"
+         "<Image refName='N0' Format='8' Width='1' Height='1' Area='0 0 1 1' Ref='a'><RenditionSync refName='N1'>"
          "<Layer Number='1'/></RenditionSync></Image>",
          {"Image", "Layer", "Polyline 0,0 5,0"}},
         {"containers in one another, and children of other classes",

@@ -57,7 +57,7 @@ public:
     void serialize(std::string& text) const;
 
     // Appends the figures of the text; those before an error stay. A pie slice gives a polyline and an arc, a whole
-    // ellipse two arcs, and a curve its chord. `Internal_Error` for a point without comma; `Corrupt_Data` for a close
+    // ellipse two arcs, and a curve its chord. `Internal_Error` for half a point; `Corrupt_Data` for a close
     // before any figure; `Out_Of_Memory` when the figures take more than the room that was set.
     WT_Result parse(std::string_view text, const xaml::Page_Transform& page);
     void set_room(size_t bytes) { m_room = bytes; }

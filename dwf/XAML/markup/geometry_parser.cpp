@@ -41,6 +41,9 @@ private:
         }
     }
 
+    // One letter may have many steps. Those that there is no room for are left.
+    bool has_more_steps() { return m_geometry.m_points.size() <= m_most_points && m_text.at_number(); }
+
     WT_Result read(WT_Point_Double& point) {
         if (!m_text.read(point)) return WT_Result::Internal_Error;
         if (m_relative) point = {m_current.x + point.x, m_current.y + point.y};
@@ -56,17 +59,16 @@ private:
 
     // Of the points of a segment, the last is where it ends.
     WT_Result lines(int points_per_segment) {
-        while (m_text.at_number()) {
+        while (has_more_steps()) {
             WT_Point_Double point;
             for (int i = 0; i < points_per_segment; ++i) WT_TRY(read(point));
             line_to(point);
-            if (m_geometry.m_points.size() > m_most_points) break;
         }
         return WT_Result::Success;
     }
 
     WT_Result line_along(double WT_Point_Double::*axis) {
-        if (double value = 0; m_text.read(value)) {
+        for (double value = 0; has_more_steps() && m_text.read(value);) {
             WT_Point_Double point = m_current;
             point.*axis = m_relative ? point.*axis + value : value;
             line_to(point);

@@ -53,12 +53,8 @@ public:
         return true;
     }
 
-    // False unless two numbers come next, with a comma between them.
-    bool read(WT_Point_Double& point) {
-        if (!read(point.x)) return false;
-        while (peek() == ' ') ++m_next;
-        return take(',') && read(point.y);
-    }
+    // False unless two numbers come next.
+    bool read(WT_Point_Double& point) { return read(point.x) && read(point.y); }
 
     // Whether what comes next begins as a number does.
     bool at_number() {
