@@ -71,6 +71,22 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "<Path Name='N0' Fill='{StaticResource R0}' Data='M0,10000h1v-1z'/>",
          "<RenditionSync refName='N0'><User_Hatch_Pattern Id='-1'/></RenditionSync><Polygon refName='N0'/>",
          {"User_Hatch_Pattern", "Fill on", "Polygon 0,0 1,0 1,1 0,0"}},
+        {"properties that are elements",
+         "<Canvas.Resources><ResourceDictionary><VisualBrush><VisualBrush.Visual><Path Name='N0'" + short_line +
+             "</VisualBrush.Visual></VisualBrush></ResourceDictionary></Canvas.Resources><Path Name='N0' "
+             "Data='M0,10000h1v-1z'><Path.Fill><SolidColorBrush Color='#FF0000'/></Path.Fill></Path><Path Name='N1' "
+             "Data='M0,10000h5'><Path.Stroke><SolidColorBrush Color='#0000FF'/></Path.Stroke></Path><Glyphs Name='N2' "
+             "UnicodeString='a'><Glyphs.RenderTransform><MatrixTransform "
+             "Matrix='1,0,0,1,0,0'/></Glyphs.RenderTransform>"
+             "<Glyphs.Fill><SolidColorBrush Color='#00FF00'/></Glyphs.Fill></Glyphs>",
+         "<Text refName='N2' StartPoint='1,2'/>",
+         {"Color #FF0000", "Fill on", "Polytriangle 0,0 1,0 1,1 0,0", "Color #0000FF", "Fill off", "Polyline 0,0 5,0",
+          "Color #00FF00", "Text 1,2 a"}},
+        {"an image and a pattern that stand in their Paths",
+         "<Path Name='N0' Data='M0,10000h5v-5h-5z'><Path.Fill><ImageBrush/></Path.Fill></Path><Path Name='N1' "
+         "Data='M0,10000h1v-1z'><Path.Fill><VisualBrush/></Path.Fill></Path>",
+         "<Polygon refName='N1'/>",
+         {"Fill on", "Polygon 0,0 1,0 1,1 0,0"}},
         {"a Canvas in a Canvas, and a Path behind its object",
          "<Canvas Name='N0'><Canvas Name='N0'><Path" + short_line + "</Canvas><Path Name='N1'" + short_line +
              "</Canvas>",
@@ -153,7 +169,7 @@ TEST(PageReader, TextIsDecodedWholeAndOnlyBetweenItsTags) {
 TEST(PageReader, BrokenMarkupEndsTheReading) {
     const std::string cases[] = {"<FixedPage/>",
                                  "<Path><ResourceDictionary Source='a'/></Path>",
-                                 "<Canvas.Resources><ResourceDictionary/></Canvas.Resources>",
+                                 "<Canvas.Resources/><SolidBrush/>",
                                  "<Path Data='M0'/>",
                                  "<Path Fill='#12'/>",
                                  "<Glyphs UnicodeString='{a'/>",

@@ -9,9 +9,9 @@ using DWFCore::DWFUnexpectedException;
 
 namespace {
 
-// They only stand around what matters.
-constexpr std::string_view wrappers[] = {"Canvas.Resources", "Path.Fill", "Path.Stroke",
-                                         "LinearGradientBrush.GradientStops"};
+// The properties that are looked into when they stand as elements.
+constexpr std::string_view brush_properties[] = {"Path.Fill", "Path.Stroke", "Glyphs.Fill",
+                                                 "LinearGradientBrush.GradientStops"};
 
 DWFCore::DWFInputStream* unless_empty(DWFCore::DWFInputStream& stream) {
     return stream.available() > 0 ? &stream : nullptr;
@@ -79,9 +79,10 @@ void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attri
     } else if (name == "Canvas") {
         const XamlCanvas& canvas = open<XamlCanvas>(attributes, u"Error parsing Canvas attributes.");
         if (!canvas.get<attr::Name>().empty()) m_converter.pair(canvas);
-    } else {
-        read_property(name, attributes);
+    } else if (read_property(name, attributes)) {
         descend();
+    } else {
+        skip_element();
     }
 }
 
@@ -123,14 +124,29 @@ Element& WT_XAML_Xaml_Parser::open(const Attribute_Map& attributes, const char16
     return element;
 }
 
-void WT_XAML_Xaml_Parser::read_property(std::string_view name, const Attribute_Map& attributes) {
-    if (name == "LinearGradientBrush") return read_gradient(attributes);
-    if (name == "GradientStop") return read_gradient_stop(attributes);
-    const auto dictionary =
-        name == "ResourceDictionary" && innermost<XamlCanvas>() ? attributes.find("Source") : std::nullopt;
-    if (!dictionary && std::ranges::count(wrappers, name) == 0) throw DWFUnexpectedException(u"Corrupted File.");
-    // The side file has all that the brushes could tell.
-    if (dictionary && !m_has_side_file) read_dictionary(*dictionary);
+// False for one that is passed over with all that it holds.
+bool WT_XAML_Xaml_Parser::read_property(std::string_view name, const Attribute_Map& attributes) {
+    if (name == "SolidColorBrush") {
+        read_color(attributes);
+    } else if (name == "LinearGradientBrush") {
+        read_gradient(attributes);
+    } else if (name == "GradientStop") {
+        read_gradient_stop(attributes);
+    } else if (std::ranges::count(brush_properties, name) > 0) {
+        m_in_stroke = name == "Path.Stroke";
+        // What a pattern looks like stands in the side file, as for one of the dictionary.
+        XamlPath* const path = innermost<XamlPath>();
+        if (path && name == "Path.Fill" && m_file.object_list().findFirstArea())
+            path->get<attr::Fill>() = XamlBrush::Reference{};
+    } else {
+        const bool is_value = m_levels[m_depth].drawable != m_depth, is_property = name.find('.') != name.npos;
+        const bool is_dictionary = name == "ResourceDictionary" && innermost<XamlCanvas>();
+        if (!is_value && !is_property && !is_dictionary) throw DWFUnexpectedException(u"Corrupted File.");
+        // The side file has all that the brushes could tell.
+        if (is_dictionary && !m_has_side_file) read_dictionary(attributes.find("Source").value_or(""));
+        return name == "Canvas.Resources" && !m_has_side_file;
+    }
+    return true;
 }
 
 // An image needs the side file, and without one it must not pass for an area either.
@@ -144,6 +160,15 @@ void WT_XAML_Xaml_Parser::read_dictionary(std::string_view source) {
         DWFCore::DWFXMLParser(&finder).parseDocument(document);
     } catch (const DWFCore::DWFException&) {
         // What it has told up to the damage holds.
+    }
+}
+
+void WT_XAML_Xaml_Parser::read_color(const Attribute_Map& attributes) {
+    const std::string_view color = attributes.find("Color").value_or("");
+    if (auto* const path = innermost<XamlPath>()) {
+        kind::Paint::read(color, m_in_stroke ? path->get<attr::Stroke>() : path->get<attr::Fill>());
+    } else if (auto* const glyphs = innermost<XamlGlyphs>()) {
+        kind::Paint::read(color, glyphs->get<attr::Fill>());
     }
 }
 

@@ -33,8 +33,9 @@ private:
     Element* innermost() {
         return std::get_if<Element>(&m_levels[m_levels[m_depth].drawable].element);
     }
-    void read_property(std::string_view name, const xaml::Attribute_Map& attributes);
+    bool read_property(std::string_view name, const xaml::Attribute_Map& attributes);
     void read_dictionary(std::string_view source);
+    void read_color(const xaml::Attribute_Map& attributes);
     void read_gradient(const xaml::Attribute_Map& attributes);
     void read_gradient_stop(const xaml::Attribute_Map& attributes);
 
@@ -44,5 +45,6 @@ private:
     std::set<std::string, std::less<>> m_images;  // as "Fill" names them; known only without a side file
     std::vector<Level> m_levels{1};               // the first stands for the document
     size_t m_depth = 0;
+    bool m_in_stroke = false;  // of the property elements for brushes, the last is for the stroke
     int64_t m_converter_turn = 0;
 };
