@@ -29,7 +29,7 @@ void Object_List::insert(std::unique_ptr<WT_Object> object) {
         m_header = std::move(object);
     } else {
         const bool early_overpost = id == WT_Object::Overpost_ID && !m_has_drawables;
-        Chain& chain = m_chains[kind != WT_Object::Attribute && !early_overpost];
+        Chain& chain = m_chains[m_keeps_order || (kind != WT_Object::Attribute && !early_overpost)];
         if (early_overpost) {
             // It may draw the macros before it.
             std::ranges::move(m_chains[1].ready, std::back_inserter(chain.ready));
@@ -96,7 +96,7 @@ void Object_List::end_turn() {
     for (Chain& chain : m_chains) chain.clear();
     m_drawables.clear();
     m_areas.clear();
-    m_has_drawables = false;
+    m_has_drawables = m_keeps_order = false;
     m_runs.clear();
     m_points.clear();
     m_runs_taken = m_points_taken = 0;

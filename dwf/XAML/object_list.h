@@ -21,6 +21,8 @@ public:
     // The same for a complete polyline, polygon or polytriangle, whose points the caller fills in at once. One Path may
     // hold millions of them, so the object is made only when it is removed.
     std::span<WT_Logical_Point> insert_points(WT_Object::WT_ID id, size_t count);
+    // What is inserted from here on, attributes too, stays behind the complete objects that are there.
+    void keep_order() { m_keeps_order = true; }
     // A hint before many of these.
     void expect_points(size_t objects, size_t points);
     // After a queued object has become complete.
@@ -90,7 +92,7 @@ private:
     std::vector<Run> m_runs;
     std::vector<WT_Logical_Point> m_points;  // of all runs
     size_t m_runs_taken = 0, m_points_taken = 0;
-    bool m_has_drawables = false;
+    bool m_has_drawables = false, m_keeps_order = false;
     size_t m_count = 0;
     size_t m_turn = 1;
 };

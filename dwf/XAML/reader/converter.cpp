@@ -132,17 +132,26 @@ void XamlConverter::convert(const XamlPath& path) {
 
     const XamlBrush &fill = path.get<attr::Fill>(), &stroke = path.get<attr::Stroke>();
     const bool frames_image = fill.is_reference() && m_turn.image == m_turn.number;
-    const bool filled = fill && !frames_image, has_one_brush = filled != static_cast<bool>(stroke);
-    if (has_one_brush) convert_color(filled ? fill : stroke);
+    const bool filled = fill && !frames_image, stroked = static_cast<bool>(stroke);
+    if (filled || stroked) convert_color(filled ? fill : stroke);
     complete_dash_pattern(path);
     convert_visibility(path.get<attr::Opacity>());
     complete_line_style(path);
 
     if (m_open) return feed_open_object(path);
-    if (!has_one_brush) return;
-    convert_fill(filled);
-    if (!filled) return convert_outlines(path.get<attr::Data>());
-    m_queue.has_drawables() ? complete_areas(path.get<attr::Data>()) : convert_areas(path.get<attr::Data>());
+    const XamlPathGeometry& geometry = path.get<attr::Data>();
+    if (filled) {
+        convert_fill(true);
+        m_queue.has_drawables() ? complete_areas(geometry, stroked) : convert_areas(geometry, stroked);
+    }
+    if (filled && stroked) {
+        m_queue.keep_order();
+        convert_color(stroke);
+    }
+    if (stroked) {
+        convert_fill(false);
+        convert_outlines(geometry);
+    }
 }
 
 void XamlConverter::queue_complete(std::unique_ptr<WT_Object> object) {
@@ -228,7 +237,7 @@ void XamlConverter::convert_outlines(const XamlPathGeometry& geometry) {
     }
 }
 
-void XamlConverter::convert_areas(const XamlPathGeometry& geometry) {
+void XamlConverter::convert_areas(const XamlPathGeometry& geometry, bool outlined) {
     Points outline;
     for (const XamlPathFigure& figure : geometry.figures()) {
         if (figure.is_arc()) continue;
@@ -236,6 +245,7 @@ void XamlConverter::convert_areas(const XamlPathGeometry& geometry) {
         outline.resize(count);
         copy_points(geometry, figure, outline);
         if (count <= 2) {
+            if (outlined) continue;
             std::ranges::copy(outline, m_queue.insert_points(WT_Object::Polyline_ID, count).begin());
         } else if (is_one_triangle(outline)) {
             std::ranges::copy(outline, m_queue.insert_points(WT_Object::Polytriangle_ID, count).begin());
@@ -248,7 +258,7 @@ void XamlConverter::convert_areas(const XamlPathGeometry& geometry) {
     }
 }
 
-void XamlConverter::complete_areas(const XamlPathGeometry& geometry) {
+void XamlConverter::complete_areas(const XamlPathGeometry& geometry, bool outlined) {
     Figures rest = geometry.figures();
     const auto fill = [&](WT_Object& area) {
         switch (area.class_id()) {
@@ -258,8 +268,14 @@ void XamlConverter::complete_areas(const XamlPathGeometry& geometry) {
             default: return take_figures(static_cast<WT_XAML_Contour_Set&>(area), geometry, rest, m_file);
         }
     };
+    // The side file may announce an ellipse once, as an area.
+    const bool lacks_rims = outlined && !m_queue.findFirst(WT_Object::Outline_Ellipse_ID);
     for (WT_Object* area = m_queue.findFirstArea(); area && fill(*area); area = m_queue.findFirstArea()) {
         m_file.updateQueuedObject(*area);
+        if (!lacks_rims || area->class_id() != WT_Object::Filled_Ellipse_ID) continue;
+        const auto& ellipse = static_cast<const WT_Filled_Ellipse&>(*area);
+        m_queue.insert(
+            std::make_unique<WT_XAML_Outline_Ellipse>(ellipse.centre(), 0, 0, ellipse.start(), ellipse.end()));
     }
 }
 

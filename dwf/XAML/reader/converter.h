@@ -35,8 +35,8 @@ private:
     bool complete_viewport(const XamlCanvas& canvas);
 
     void convert_outlines(const XamlPathGeometry& geometry);
-    void convert_areas(const XamlPathGeometry& geometry);
-    void complete_areas(const XamlPathGeometry& geometry);
+    void convert_areas(const XamlPathGeometry& geometry, bool outlined);
+    void complete_areas(const XamlPathGeometry& geometry, bool outlined);
     void feed_open_object(const XamlPath& path);
     void feed_markers(const XamlPathGeometry& geometry);
 

@@ -33,6 +33,9 @@ size_t cost_of(const Element& element) {
     });
     if constexpr (std::same_as<Element, XamlGlyphs>)
         cost += limits::cost_per_text_byte * element.template get<attr::UnicodeString>().size();
+    // An area with an outline becomes twice as many.
+    if constexpr (std::same_as<Element, XamlPath>)
+        cost *= 1 + (element.template get<attr::Fill>() && element.template get<attr::Stroke>());
     return cost;
 }
 
