@@ -93,6 +93,13 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "Data='M0,10000h1v-1z'><Path.Fill><VisualBrush/></Path.Fill></Path>",
          "<Polygon refName='N1'/>",
          {"Fill on", "Polygon 0,0 1,0 1,1 0,0"}},
+        {"an ellipse in the Canvas of a polygon with two families of hatch lines",
+         "<Canvas Name='N0'><Path Name='N0' Fill='{StaticResource R0}' Data='M30,9950a10,10 0 1 1 -20,0m20,0a10,10 0 0 "
+         "0 -20,0M50,9950h20v20z'/><Path Fill='{StaticResource R1}' Data='M50,9950h20v20z'/></Canvas>",
+         "<RenditionSync refName='N0'><User_Hatch_Pattern Count='2'><Pattern/><Pattern Angle='1'/></User_Hatch_Pattern>"
+         "</RenditionSync><Filled_Ellipse refName='N0' CenterX='20' CenterY='50' Start='0' End='65536'/><Polygon "
+         "refName='N0'/>",
+         {"User_Hatch_Pattern", "Fill on", "Filled_Ellipse 20,50 10 10 0 65536 0", "Polygon 50,50 70,50 70,30 50,50"}},
         {"a Canvas in a Canvas, and a Path behind its object",
          "<Canvas Name='N0'><Canvas Name='N0'><Path" + short_line + "</Canvas><Path Name='N1'" + short_line +
              "</Canvas>",

@@ -17,6 +17,10 @@ using Points = std::vector<WT_Logical_Point>;
 
 constexpr int ghosts_of_a_text = 4;
 
+// The drawables that a Canvas may stand for. All others are figures of a Path, even of one in a Canvas.
+constexpr WT_Object::WT_ID canvas_classes[] = {WT_Object::Text_ID, WT_Object::Polymarker_ID, WT_Object::Polygon_ID,
+                                               WT_Object::Gouraud_Polyline_ID, WT_Object::Gouraud_Polytriangle_ID};
+
 // A closed figure has its first point once more.
 size_t length_of(const XamlPathFigure& figure) { return figure.count + figure.closed; }
 
@@ -98,7 +102,7 @@ bool take_figures(WT_XAML_Contour_Set& contours, const XamlPathGeometry& geometr
 void XamlConverter::pair(const XamlCanvas& canvas) {
     if (complete_viewport(canvas)) return;
     WT_Object* const drawable = m_queue.findFirstDrawable();
-    if (!drawable) return;
+    if (!drawable || std::ranges::count(canvas_classes, drawable->class_id()) == 0) return;
     m_open = drawable;
     const WT_XAML_Text_Background background = m_file.latest<WT_Text_Background>(m_file.in_force().text_background());
     m_ghosts_left = background.has_ghosts() && open_class() == WT_Object::Text_ID ? ghosts_of_a_text : 0;

@@ -16,7 +16,7 @@ public:
     void begin_turn() { m_open = nullptr; }
 
     // At the start of a named Canvas. It stands for the viewport that waits, or else for the first drawable that does,
-    // which then takes the Paths and Glyphs of this turn.
+    // if that is of a kind that has a Canvas. Such a drawable then takes the Paths and Glyphs of this turn.
     void pair(const XamlCanvas& canvas);
     // The class of that drawable, or `Unknown_ID`.
     WT_Object::WT_ID open_class() const { return m_open ? m_open->class_id() : WT_Object::Unknown_ID; }
