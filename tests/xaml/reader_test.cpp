@@ -100,6 +100,31 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "</RenditionSync><Filled_Ellipse refName='N0' CenterX='20' CenterY='50' Start='0' End='65536'/><Polygon "
          "refName='N0'/>",
          {"User_Hatch_Pattern", "Fill on", "Filled_Ellipse 20,50 10 10 0 65536 0", "Polygon 50,50 70,50 70,30 50,50"}},
+        {"elements without a name, before, between and behind named ones",
+         "<Path Fill='#111111' Data='M0,10000h1v-1z'/><Path Name='N0' Fill='#222222' Data='M0,10000h2v-2z'/><Path "
+         "Fill='#333333' Data='M0,10000h3v-3z'/><Path Stroke='#444444' Data='M0,10000h4'/><Path Name='N1' "
+         "Fill='{StaticResource R0}' Data='M0,10000h5v-5z'/><Path Fill='{StaticResource R1}' Data='M0,10000h5v-5z'/>"
+         "<Path Fill='#666666' Data='M0,10000h6v-6z'/>",
+         "<RenditionSync refName='N0'><Layer Number='1'/></RenditionSync><Polygon refName='N0'/><Polygon "
+         "refName='N1'/>",
+         {"Color #111111", "Fill on", "Polytriangle 0,0 1,0 1,1 0,0", "Layer", "Color #222222",
+          "Polygon 0,0 2,0 2,2 0,0", "Color #333333", "Polytriangle 0,0 3,0 3,3 0,0", "Color #444444", "Fill off",
+          "Polyline 0,0 4,0", "Color #222222", "Fill on", "Polygon 0,0 5,0 5,5 0,0", "Color #666666",
+          "Polytriangle 0,0 6,0 6,6 0,0"}},
+        {"a second family of hatch lines, in a colour since its dashes are odd",
+         "<Path Name='N0' Fill='{StaticResource R0}' Data='M0,10000h1v-1z'/><Path Fill='#FFFFFF' "
+         "Data='M0,10000h1v-1z'/>",
+         "<RenditionSync refName='N0'><User_Hatch_Pattern Count='2'><Pattern/><Pattern Data_Size='1' Data='1'/>"
+         "</User_Hatch_Pattern></RenditionSync>",
+         {"User_Hatch_Pattern", "Fill on", "Polytriangle 0,0 1,0 1,1 0,0"}},
+        {"elements without a name in the Canvas of a viewport, and in one that stands for nothing",
+         "<Canvas Name='N0' Clip='M0,0h9v9z'><Path Fill='#111111' Data='M0,10000h1v-1z'/><Path Fill='#222222' "
+         "Data='M0,10000h2v-2z'/></Canvas><Canvas Name='N1'><Path Fill='#333333' Data='M0,10000h3v-3z'/><Path "
+         "Fill='#444444' Data='M0,10000h4v-4z'/></Canvas>",
+         "<RenditionSync refName='N0'><Viewport Name='v'/></RenditionSync>",
+         {"Viewport", "Color #111111", "Fill on", "Polytriangle 0,0 1,0 1,1 0,0", "Color #222222",
+          "Polytriangle 0,0 2,0 2,2 0,0", "Color #333333", "Polytriangle 0,0 3,0 3,3 0,0", "Color #444444",
+          "Polytriangle 0,0 4,0 4,4 0,0"}},
         {"a Canvas in a Canvas, and a Path behind its object",
          "<Canvas Name='N0'><Canvas Name='N0'><Path" + short_line + "</Canvas><Path Name='N1'" + short_line +
              "</Canvas>",

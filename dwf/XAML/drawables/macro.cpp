@@ -257,7 +257,7 @@ WT_Result WT_XAML_Macro_Draw::parseAttributeList(const Attribute_Map& map, WT_XA
         next += 2;
     }
     if (Reader* const reader = file.reader()) {
-        reader->skip_below(Turn().nameIndex(*map.find("End")));
+        reader->skip_below(Turn().of_name(*map.find("End")));
         WT_XAML_Visibility::queue(reader->shows_drawables, file);
     }
     materialized = true;

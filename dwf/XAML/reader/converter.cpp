@@ -99,13 +99,14 @@ bool take_figures(WT_XAML_Contour_Set& contours, const XamlPathGeometry& geometr
 
 }  // namespace
 
-void XamlConverter::pair(const XamlCanvas& canvas) {
-    if (complete_viewport(canvas)) return;
+bool XamlConverter::pair(const XamlCanvas& canvas) {
+    if (complete_viewport(canvas)) return false;
     WT_Object* const drawable = m_queue.findFirstDrawable();
-    if (!drawable || std::ranges::count(canvas_classes, drawable->class_id()) == 0) return;
+    if (!drawable || std::ranges::count(canvas_classes, drawable->class_id()) == 0) return drawable;
     m_open = drawable;
     const WT_XAML_Text_Background background = m_file.latest<WT_Text_Background>(m_file.in_force().text_background());
     m_ghosts_left = background.has_ghosts() && open_class() == WT_Object::Text_ID ? ghosts_of_a_text : 0;
+    return true;
 }
 
 void XamlConverter::convert(const XamlCanvas& canvas) {
@@ -163,13 +164,24 @@ void XamlConverter::queue_complete(std::unique_ptr<WT_Object> object) {
     m_queue.insert(std::move(object));
 }
 
-// The colour of a pattern comes from the side file.
+// The colour of a pattern comes from the side file, which does not know those of elements without a name.
 void XamlConverter::convert_color(const XamlBrush& brush) {
-    const XamlSolidColorBrush* const solid = brush.solid();
-    if (!solid || solid->color == m_file.latest<WT_Color>(m_file.in_force().color()).rgba()) return;
-    auto color = std::make_unique<WT_XAML_Color>(solid->color);
-    color->matchColorMap(m_file.latest<WT_Color_Map>(m_file.in_force().color_map()));
-    queue_complete(std::move(color));
+    const WT_Color_RGBA before = m_file.latest<WT_Color>(m_file.in_force().color()).rgba();
+    WT_Color_RGBA color = before;
+    if (const XamlSolidColorBrush* const solid = brush.solid()) {
+        color = solid->color;
+    } else if (m_is_named && m_loan && before == m_loan->color && !m_queue.findById(WT_Object::Color_ID)) {
+        color = m_loan->owner;
+    }
+    if (m_is_named) {
+        m_loan.reset();
+    } else if (color != before) {
+        m_loan = {m_loan && m_loan->color == before ? m_loan->owner : before, color};
+    }
+    if (color == before) return;
+    auto object = std::make_unique<WT_XAML_Color>(color);
+    object->matchColorMap(m_file.latest<WT_Color_Map>(m_file.in_force().color_map()));
+    queue_complete(std::move(object));
 }
 
 void XamlConverter::convert_fill(bool filled) {

@@ -12,12 +12,16 @@ public:
     XamlConverter(WT_XAML_File& file, const xaml::Turn& turn)
         : m_file(file), m_turn(turn), m_queue(file.object_list()) {}
 
-    // The queue has been emptied.
-    void begin_turn() { m_open = nullptr; }
+    // The queue has been emptied. An element without a name may have a turn of its own.
+    void begin_turn(bool is_named) {
+        m_open = nullptr;
+        m_is_named = is_named;
+    }
 
     // At the start of a named Canvas. It stands for the viewport that waits, or else for the first drawable that does,
     // if that is of a kind that has a Canvas. Such a drawable then takes the Paths and Glyphs of this turn.
-    void pair(const XamlCanvas& canvas);
+    // Answers whether any drawable waits for what is in the Canvas.
+    bool pair(const XamlCanvas& canvas);
     // The class of that drawable, or `Unknown_ID`.
     WT_Object::WT_ID open_class() const { return m_open ? m_open->class_id() : WT_Object::Unknown_ID; }
 
@@ -50,5 +54,11 @@ private:
     const xaml::Turn& m_turn;
     xaml::Object_List& m_queue;
     WT_Object* m_open = nullptr;
+    bool m_is_named = true;
+    // The colour of an element without a name, and the one that it stands in for.
+    struct Loan {
+        WT_Color_RGBA owner, color;
+    };
+    std::optional<Loan> m_loan;
     int m_ghosts_left = 0;  // the Glyphs of the open text that are only copies of it
 };

@@ -3,6 +3,7 @@
 #include "dwf/XAML/field.h"
 #include "dwf/XAML/limits.h"
 #include "dwf/XAML/markup/numbers.h"
+#include "dwf/XAML/rendition.h"
 
 using namespace xaml;
 using DWFCore::DWFUnexpectedException;
@@ -63,14 +64,27 @@ WT_XAML_Xaml_Parser::WT_XAML_Xaml_Parser(WT_XAML_File& file, Turn& turn)
       m_has_side_file(file.w2xInputStream) {}
 
 int64_t WT_XAML_Xaml_Parser::number_of(std::string_view element, const Attribute_Map& attributes) {
-    if (!m_has_side_file) return m_turn.number + (element == "Path" || element == "Glyphs" || element == "Canvas");
-    const auto name = attributes.find("Name");
-    return name ? m_turn.nameIndex(*name) : m_turn.number;
+    if (const auto name = attributes.find("Name"); name && m_has_side_file) return m_turn.of_name(*name);
+    const bool draws = element == "Path" || element == "Glyphs";
+    if (!draws || m_levels[m_depth].in_drawable) return m_turn.number;
+    return paints_pattern(attributes) ? -1 : m_turn.number + 1;
+}
+
+// Of a Path without a name. It shows a further family of the hatch lines in the area before it, or else what only the
+// dictionary could tell. Dashes that have no form there are a colour instead.
+bool WT_XAML_Xaml_Parser::paints_pattern(const Attribute_Map& attributes) const {
+    const auto fill = attributes.find("Fill");
+    if (!fill || !m_has_side_file) return false;
+    const auto& hatch = m_file.latest<WT_User_Hatch_Pattern>(m_file.in_force().user_hatch_pattern());
+    return !fill->starts_with('#') ||
+           std::ranges::any_of(hatch.patterns(), [](const auto& lines) { return lines->dashes.size() % 2 != 0; });
 }
 
 void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attribute_Map& attributes, int64_t number) {
     // A turn of this parser begins with a start tag.
-    if (std::exchange(m_converter_turn, m_turn.number) != m_turn.number) m_converter.begin_turn();
+    if (std::exchange(m_converter_turn, m_turn.number) != m_turn.number) {
+        m_converter.begin_turn(m_turn.number % Turn::turns_per_name == 0);
+    }
     if (number < m_turn.number || (number < m_turn.skip_below && attributes.find("Name"))) return skip_element();
 
     if (name == "Path") {
@@ -81,7 +95,7 @@ void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attri
         open<XamlGlyphs>(attributes, u"Error parsing Glyph attributes.");
     } else if (name == "Canvas") {
         const XamlCanvas& canvas = open<XamlCanvas>(attributes, u"Error parsing Canvas attributes.");
-        if (!canvas.get<attr::Name>().empty()) m_converter.pair(canvas);
+        if (!canvas.get<attr::Name>().empty()) m_levels[m_depth].in_drawable |= m_converter.pair(canvas);
     } else if (read_property(name, attributes)) {
         descend();
     } else {
@@ -105,6 +119,7 @@ void WT_XAML_Xaml_Parser::processEndElement() {
 WT_XAML_Xaml_Parser::Level& WT_XAML_Xaml_Parser::descend() {
     if (++m_depth == m_levels.size()) m_levels.emplace_back();
     m_levels[m_depth].drawable = m_levels[m_depth - 1].drawable;
+    m_levels[m_depth].in_drawable = m_levels[m_depth - 1].in_drawable;
     return m_levels[m_depth];
 }
 

@@ -8,8 +8,8 @@
 #include "dwf/XAML/reader/parser.h"
 
 // Reads the markup of a page, and hands each Path, Glyphs and Canvas to the conversion at its end tag. An element whose
-// number has been passed is skipped with all that it holds. Without a side file the names mean nothing, and each of
-// the three has a turn of its own.
+// turn has been passed is skipped with all that it holds. Each Path and each Glyphs without a name has a turn of its
+// own, unless it belongs to a named drawable. Without a side file the names mean nothing.
 class WT_XAML_Xaml_Parser final : public xaml::Parser {
 public:
     WT_XAML_Xaml_Parser(WT_XAML_File& file, xaml::Turn& turn);
@@ -20,12 +20,14 @@ private:
         std::variant<std::monostate, XamlPath, XamlGlyphs, XamlCanvas> element;
         size_t drawable = 0;  // the level of the innermost element that is one of the three
         size_t paid_geometry = 0;
+        bool in_drawable = false;  // in a Canvas that stands for objects of the side file
     };
 
     int64_t number_of(std::string_view name, const xaml::Attribute_Map& attributes) override;
     void processStartElement(std::string_view name, const xaml::Attribute_Map& attributes, int64_t number) override;
     void processEndElement() override;
 
+    bool paints_pattern(const xaml::Attribute_Map& attributes) const;
     Level& descend();
     template <class Element>
     Element& open(const xaml::Attribute_Map& attributes, const char16_t* failure);

@@ -16,11 +16,14 @@ inline WT_Result unless_out_of_memory(WT_Result result) {
     return result;
 }
 
-// How far the two documents of a page have been read. Their elements are tied by numbers, and in each turn both
-// parsers go on up to the first tag whose number is beyond this.
+// How far the two documents of a page have been read. Their elements are tied by their names, and in each turn both
+// parsers go on up to the first tag whose turn is beyond this.
 struct Turn {
-    // The number behind the prefix, which itself is not compared. -1 when there is none from 0 to 2^31 - 1.
-    int64_t nameIndex(std::string_view name) const;
+    // Between two names lie the turns of the elements without one, and before the first also the opening turn, 0.
+    static constexpr int64_t turns_per_name = int64_t{1} << 31;
+
+    // By the number behind the prefix, which itself is not compared. -1 when there is none from 0 to 2^31 - 1.
+    int64_t of_name(std::string_view name) const;
 
     int64_t number = 0;
     int64_t skip_below = 0;  // the elements of the page below this number are the expansion of a macro

@@ -42,8 +42,11 @@ void Reader::run_turns() {
         m_turn.drawables.shrinkTo(0);
     }
     Object_List& queue = m_file.object_list();
-    while (queue.empty() && !(m_side.finished() && m_page.finished())) {
-        m_turn.number = std::min(m_side.next_number(), m_page.next_number());
+    const auto next_number = [this] { return std::min(m_side.next_number(), m_page.next_number()); };
+    // What opens the documents goes out with the first name, unless the page has elements before that.
+    const auto is_opening = [&] { return m_turn.number == 0 && next_number() == Turn::turns_per_name; };
+    while ((queue.empty() || is_opening()) && !(m_side.finished() && m_page.finished())) {
+        m_turn.number = next_number();
         m_side.resume();
         m_page.resume();
     }

@@ -91,7 +91,7 @@ bool is_child_of_some(std::string_view element) {
 // Any other of a later name ends what it stands in, which the page may need in this turn. Outside of all, a later name
 // ends the turn at once, so that damage behind it costs no drawable of this turn.
 int64_t WT_XAML_W2X_Parser::number_of(std::string_view element, const Attribute_Map& attributes) {
-    if (const auto name = attributes.find("refName")) m_named = m_turn.nameIndex(*name);
+    if (const auto name = attributes.find("refName")) m_named = m_turn.of_name(*name);
     if (m_named <= m_turn.number) return m_turn.number;
     if (!m_open.empty() && (!reader_for(element) || is_child(element))) return m_turn.number;
     while (!m_open.empty()) close_container();
