@@ -206,13 +206,19 @@ WT_Result SaveContext::SaveLine(const Point3& from, const Point3& to, const Pen&
     return SavePolyline(Positions(std::array{from, to}, false), pen);
 }
 
-// A W2D polygon has no outline of its own.
+// A W2D polygon has no outline of its own. One of two corners is shown as a line, for which a page names a width.
 WT_Result SaveContext::SaveArea(Line outline, const ObjectRecord& record) {
-    if (outline.empty() || !FillIsVisible(record)) return SavePolyline(outline, record.pen);
-    SetSaveColor(record.brush.color);
+    const bool isFlat = outline.size() < 4;
+    const bool hasBorder = record.pen.style != VECTIQ_PEN_NONE && !PenIsLikeFill(record);
+    if (outline.empty() || !FillIsVisible(record) || (isFlat && hasBorder)) return SavePolyline(outline, record.pen);
+    if (isFlat) {
+        SetSavePen({sizeof(Pen), VECTIQ_PEN_SOLID, 0, 0, record.brush.color, 0}, true);
+    } else {
+        SetSaveColor(record.brush.color);
+    }
     const auto count = static_cast<int32_t>(std::max<size_t>(outline.size() - 1, 2));
     WT_TRY(Write(m_factory.Create_Polygon(count, outline.data(), false)));
-    return PenIsLikeFill(record) ? WT_Result() : SavePolyline(outline, record.pen);
+    return hasBorder ? SavePolyline(outline, record.pen) : WT_Result();
 }
 
 // ---- Curves ----

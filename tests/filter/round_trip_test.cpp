@@ -79,6 +79,13 @@ TEST(RoundTrip, ADrawingComesBackAsItWasPainted) {
              s.rotate(s.add(VECTIQ_ELLIPSE, {{25, -10}}, blue + arc(12, 3)), 30, {25, -10});
              s.rotate(s.add(VECTIQ_ELLIPSE, {{45, -10}}, pen(1) + arc(12, 0.5)), 60, {45, -10});
          }},
+        {"areas of a point or a line beside a wide line",
+         [&](Sketch& s) {
+             s.add(VECTIQ_LINE, {{0, 0}, {40, 0}}, pen(3));
+             s.add(VECTIQ_PIE, {{5, 10}}, red + pen(0, 0, kRed) + arc(0.001, 0, 0, 90));
+             s.rotate(s.add(VECTIQ_ELLIPSE, {{15, 10}}, red + arc(0.001, 0.0005)), 30, {15, 10});
+             s.add(VECTIQ_PATH, {{0, 20}, {40, 25}}, red + pen(1, VECTIQ_PEN_DASH) + pointTypes({6, 3}));
+         }},
         {"arcs on large circles",
          [&](Sketch& s) {
              for (const double radius : {1e2, 1e4, 1e6}) {
