@@ -290,7 +290,8 @@ void SaveContext::AddCurve(std::vector<WT_Logical_Point>& line, Points curve) co
 WT_Result SaveContext::SaveOutline(const Outline& outline, const ObjectRecord& record) {
     const Points points(outline.points, outline.pointCount);
     const std::span types(outline.pointTypes, points.size());
-    const bool isSingle = std::ranges::count(types, VECTIQ_MOVE_TO) == 1;
+    size_t figures = 0;  // a move without a line is none
+    for (size_t i = 1; i < types.size(); ++i) figures += types[i - 1] == VECTIQ_MOVE_TO && types[i] != VECTIQ_MOVE_TO;
     std::vector<WT_Logical_Point> line;
     for (size_t i = 0; i < points.size(); ++i) {
         if (types[i] == VECTIQ_MOVE_TO) {
@@ -306,7 +307,7 @@ WT_Result SaveContext::SaveOutline(const Outline& outline, const ObjectRecord& r
         if (i + 1 < points.size() && types[i + 1] != VECTIQ_MOVE_TO) continue;
         const bool isClosed = types[i] & VECTIQ_CLOSE_FIGURE;
         if (line.size() == 1 || (isClosed && line.back() != line.front())) line.push_back(line.front());
-        WT_TRY(isClosed && isSingle ? SaveArea(line, record) : SavePolyline(line, record.pen));
+        WT_TRY(isClosed && figures == 1 ? SaveArea(line, record) : SavePolyline(line, record.pen));
     }
     // Else the file would join path after path into one line, and hold it all.
     return m_file.flush_deferred_drawable();

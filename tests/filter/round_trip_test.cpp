@@ -76,6 +76,7 @@ TEST(RoundTrip, ADrawingComesBackAsItWasPainted) {
              s.add(VECTIQ_PATH, {{0, 0}, {0, 20}, {30, 20}, {20, 0}}, pointTypes({6, 4, 4, 5}));
              s.add(VECTIQ_PATH, {{30, 0}, {30, 20}, {45, 20}, {50, 0}, {40, 8}}, red + pointTypes({6, 4, 4, 4, 3}));
              s.add(VECTIQ_PATH, {{0, -9}, {9, -9}, {9, -1}, {4, -1}, {2, -5}}, red + pointTypes({6, 2, 2, 2, 2}));
+             s.add(VECTIQ_PATH, {{0, 22}, {9, 22}, {9, 30}, {0, 22}}, red + pointTypes({6, 2, 3, 6}));
              s.rotate(s.add(VECTIQ_ELLIPSE, {{25, -10}}, blue + arc(12, 3)), 30, {25, -10});
              s.rotate(s.add(VECTIQ_ELLIPSE, {{45, -10}}, pen(1) + arc(12, 0.5)), 60, {45, -10});
          }},
