@@ -49,7 +49,7 @@ void rotate(Store& store, Object& object, double angle, Point center) {
     record.points = points.data();
     store.read(object, record);
 
-    // As a path it would lose its fill when it is saved.
+    // As a path it would be saved as a polygon.
     const bool staysEllipse =
         object.type == VECTIQ_ELLIPSE && record.brush.style != VECTIQ_BRUSH_HOLLOW && std::fmod(angle, 90) == 0;
     if (staysEllipse && std::fmod(angle, 180) != 0) std::swap(record.radiusX, record.radiusY);
