@@ -17,19 +17,39 @@ namespace {
 
 bool isPageMarkup(const DWFResource& resource) { return resource.mime().startsWith(DWFXXML::kFixedPageMIME); }
 
-// Whether the parts that came from a package are called as they were there.
-bool keepsFileNames(const DWFSection& section, const DWFPackageReader* source) {
-    return std::ranges::all_of(section.resources(), [source](const DWFResource* part) {
-        return part->packageReader() != source || isPageMarkup(*part) ||
-               part->publishedName() == OPCPartName::fileName(part->href());
+// The document beside a page that says what its markup cannot. It repeats the names of the page and of its dictionary.
+bool isSideFile(const DWFResource& resource) {
+    return resource.packageReader() && resource.role() == DWFXML::Role::GraphicsExtension2D;
+}
+
+// Whether the parts that the document may name are beside it, and are called as they were there.
+bool keepsFileNames(const DWFSection& section, const DWFResource& document) {
+    const DWFString folder = OPCPartName::folderOf(document.href());
+    return std::ranges::all_of(section.resources(), [&](const DWFResource* part) {
+        return part->packageReader() != document.packageReader() || isPageMarkup(*part) ||
+               (part->publishedName() == OPCPartName::fileName(part->href()) &&
+                OPCPartName::folderOf(part->href()) == folder);
     });
+}
+
+// Whether a document has a "/" that does not belong to a tag.
+bool hasSlashInText(const std::string& document) {
+    for (size_t at = 0; (at = document.find('/', at + 1)) != document.npos;)
+        if (document[at - 1] != '<' && document[at + 1] != '>') return true;
+    return false;
 }
 
 // Gives a document back with the new names of the parts that it names.
 class MarkupPublisher : public DWFXMLCallback {
 public:
     MarkupPublisher(const DWFSection& section, const DWFResource& document)
-        : m_section(section), m_document(document), m_isInside(!isPageMarkup(document)) {}
+        : m_section(section), m_documents{&document}, m_isInside(!isPageMarkup(document)) {
+        if (!isSideFile(document)) return;
+        for (const DWFResource* other : section.resources())
+            if (other->role() == DWFXML::Role::GraphicsDictionary2D &&
+                other->packageReader() == document.packageReader())
+                m_documents.push_back(other);
+    }
 
     bool hasRenamed() const { return m_hasRenamed; }
     std::string take() { return m_capture.take(); }
@@ -43,11 +63,18 @@ public:
         if (m_capture.depth() > 0) m_capture.endElement(name);
     }
 
+    // Only a side file has text that is more than the blanks between elements.
+    void notifyCharacterData(const char* characters, int length) override {
+        if (isSideFile(*m_documents.front())) m_capture.addText({characters, size_t(length)});
+    }
+
 private:
     std::string renamed(const char* quoted) {
         const DWFString name = quoted;
         std::u16string_view part = name;
-        const DWFResource* const resource = findNamedPart(m_section, m_document, part);
+        const DWFResource* resource = nullptr;
+        for (const DWFResource* document : m_documents)
+            if (!resource) resource = findNamedPart(m_section, *document, part);
         if (!resource) return quoted;
         const DWFString file =
             isKeyedByName(*resource) ? OPCPartName::fileName(resource->href()) : resource->publishedName().view();
@@ -57,7 +84,7 @@ private:
     }
 
     const DWFSection& m_section;
-    const DWFResource& m_document;
+    std::vector<const DWFResource*> m_documents;  // in whose folders its names are looked for
     RenamedParts m_renamedParts;
     OPCMarkupCapture m_capture{budgetShare()};
     bool m_isInside;
@@ -82,13 +109,14 @@ void parseNamingParts(DWFXMLCallback& callback, const DWFResource& resource, std
 }
 
 std::unique_ptr<DWFInputStream> openToPublish(DWFResource& resource, const DWFSection* section) {
-    const bool isAsRead = isPageMarkup(resource) && !resource.attachedStream();
+    const bool isMarkupAsRead = isPageMarkup(resource) && !resource.attachedStream();
     std::unique_ptr<DWFInputStream> bytes = resource.getInputStream(false);
-    if (!section || !bytes || !mayNameParts(resource)) return bytes;
+    if (!section || !bytes || !(mayNameParts(resource) || isSideFile(resource))) return bytes;
 
     std::string document = readAll(*bytes);
-    // Page markup is read with plain file names for the parts beside it, and is long.
-    if (isAsRead && document.find("=\"/") == document.npos && keepsFileNames(*section, resource.packageReader()))
+    // These two are long, and seldom need a new name. Markup is read with plain file names for the parts beside it.
+    const bool namesFolders = isMarkupAsRead ? document.find("=\"/") != document.npos : hasSlashInText(document);
+    if ((isMarkupAsRead || isSideFile(resource)) && !namesFolders && keepsFileNames(*section, resource))
         return std::make_unique<DWFBufferInputStream>(std::move(document));
 
     MarkupPublisher publisher(*section, resource);

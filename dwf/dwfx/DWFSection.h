@@ -16,7 +16,8 @@ bool mayNameParts(const DWFResource& resource);
 bool isKeyedByName(const DWFResource& resource);
 // Reads a document that may name parts. Page markup has no root, and gets one that is reported too.
 void parseNamingParts(DWFXMLCallback& callback, const DWFResource& resource, std::string document);
-// The bytes of a resource of the section, in which such a document names the parts of the section by their new names.
+// The bytes of a resource of the section, in which such a document, or a side file, names the parts of the section by
+// their new names.
 // REQUIRES: these have their published names. Uses up a stream that is attached to the resource.
 std::unique_ptr<DWFInputStream> openToPublish(DWFResource& resource, const DWFSection* section);
 

@@ -637,7 +637,7 @@ protected:
                                    quoted +
                                    "' Viewbox='0,0,16,16' Viewport='0,0,4000,4000' ViewboxUnits='Absolute' "
                                    "ViewportUnits='Absolute'/></Path.Fill></Path>";
-        return {.markup = markup, .sideFile = " ", .parts = std::move(parts)};
+        return {.markup = markup, .sideFile = "<Image Ref=\"" + quoted + "\">text</Image>", .parts = std::move(parts)};
     }
 
     DWFFile sourceWith(const std::vector<Sheet>& sheets) const {
@@ -730,6 +730,11 @@ TEST_F(DWFXCopy, ShowsItsPictureAlsoAfterEdits) {
             writer.addSection(sheet);
             write(writer);
             EXPECT_TRUE(pictureOf(copy) == pictureOf(source));
+
+            const Unpacked package(copy);
+            const std::string picture = package.parts(".png").at(0), sideFile = package.parts("side.xml").at(0);
+            EXPECT_THAT(package.bytes(sideFile),
+                        HasSubstr("Ref=\"" + picture.substr(picture.rfind('/') + 1) + "\">text</Image>"));
         }
     }
 }

@@ -9,7 +9,7 @@ namespace DWFPackaging {
 using namespace DWFCore;
 
 bool namesPart(std::string_view attribute) {
-    return attribute == "ImageSource" || attribute == "FontUri" || attribute == "Source";
+    return attribute == "ImageSource" || attribute == "FontUri" || attribute == "Source" || attribute == "Ref";
 }
 
 DWFResource* findNamedPart(const DWFResourceContainer& resources, const DWFResource& document,

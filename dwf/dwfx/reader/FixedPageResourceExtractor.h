@@ -18,7 +18,7 @@
 
 namespace DWFPackaging {
 
-// Whether an attribute of page markup or of a resource dictionary names another part.
+// Whether an attribute of page markup, of a resource dictionary or of a side file names another part.
 bool namesPart(std::string_view attribute);
 
 // The resource that page markup or a resource dictionary out of a package means by a name. A fragment is taken off the

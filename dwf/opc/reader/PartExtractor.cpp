@@ -88,6 +88,12 @@ void OPCMarkupCapture::appendAttribute(std::string_view name, std::string_view v
     m_markup += '"';
 }
 
+void OPCMarkupCapture::addText(std::string_view text) {
+    if (std::exchange(m_startTagOpen, false)) m_markup += '>';
+    appendEscapedXML(m_markup, text);
+    payForMarkup();
+}
+
 void OPCMarkupCapture::endElement(std::string_view name) {
     if (std::exchange(m_startTagOpen, false))
         m_markup.append("/>");

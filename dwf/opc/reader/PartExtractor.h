@@ -29,7 +29,7 @@ private:
     DWFCore::MaybeOwned<DWFCore::DWFInputStream> m_stream;
 };
 
-// Turns elements that the parser reports back into markup: fragments of UTF-8 without declaration and character data.
+// Turns elements that the parser reports back into markup: fragments of UTF-8 without declaration.
 // More markup than limits.h allows, in all fragments together, is a DWFOverflowException.
 class OPCMarkupCapture {
 public:
@@ -41,7 +41,8 @@ public:
     void noteOuterElement(const char** attributes);
 
     void startElement(std::string_view name, const char** attributes);
-    // REQUIRES: depth() > 0.
+    // REQUIRES for both: depth() > 0.
+    void addText(std::string_view text);
     void endElement(std::string_view name);
     // How many elements of the fragment are open.
     size_t depth() const { return m_depth; }
