@@ -18,7 +18,8 @@ int main(int argc, char** argv) try {
         return 2;
     }
     DWFXPackageWriter writer{DWFFile(argv[1])};
-    std::list<DWFPackageReader> readers;  // which must outlive the writing
+    writer.requestContentMerge(DWFPackageWriter::eGather);  // so that the contents of the sheets come along
+    std::list<DWFPackageReader> readers;                    // which must outlive the writing
     for (int i = 2; i < argc; ++i) {
         DWFPackageReader& reader = readers.emplace_back(DWFFile(argv[i]));
         for (DWFSection* section : reader.getManifest()->getSections()) writer.addSection(section);
