@@ -722,7 +722,6 @@ TEST_F(DWFXCopy, ShowsItsPictureAlsoAfterEdits) {
         const DWFFile source = sheetWithPicture(stored, stored), copy = fileNamed("copy.xps");
         for (const auto& edit : edits) {
             SCOPED_TRACE(std::string(stored) + ", edit " + std::to_string(&edit - edits));
-            if (stored[1] == '/' && &edit == std::end(edits) - 1) continue;  // the page means another folder
             DWFPackageReader reader(source);
             DWFXPackageWriter writer(copy);
             DWFSection* const sheet = sectionsOf(reader)[0];

@@ -8,6 +8,18 @@ namespace DWFPackaging {
 
 using namespace DWFCore;
 
+namespace {
+
+// What a caller has put in the place of a part that he removed, under the same file name.
+DWFResource* successorOf(const DWFString& part, const DWFResourceContainer& resources) {
+    if (!resources.wasGivenUp(part)) return nullptr;
+    for (DWFResource* other : resources.resources())
+        if (!other->packageReader() && other->publishedName() == OPCPartName::fileName(part)) return other;
+    return nullptr;
+}
+
+}  // namespace
+
 bool namesPart(std::string_view attribute) {
     return attribute == "ImageSource" || attribute == "FontUri" || attribute == "Source" || attribute == "Ref";
 }
@@ -19,6 +31,7 @@ DWFResource* findNamedPart(const DWFResourceContainer& resources, const DWFResou
         const DWFString part = OPCPartName::resolve(candidate, folder);
         DWFResource* found = resources.findResourceByHREF(part);
         if (!found) found = resources.findResourceByHREF(OPCPartName::entryName(part));
+        if (!found) found = successorOf(part, resources);
         // Another package may have a part of the same name. What was made to replace the part has no package.
         if (!found || (found->packageReader() && found->packageReader() != document.packageReader())) continue;
         name = candidate;
