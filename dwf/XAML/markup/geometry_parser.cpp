@@ -35,7 +35,7 @@ private:
             case 'c': return lines(3);
             case 'h': return line_along(&WT_Point_Double::x);
             case 'v': return line_along(&WT_Point_Double::y);
-            case 'a': return arc();
+            case 'a': return arcs();
             case 'z': return close();
             default: return WT_Result::Success;
         }
@@ -54,7 +54,7 @@ private:
         end_figure(false);
         WT_TRY(read(m_start));
         m_current = m_start;
-        return WT_Result::Success;
+        return lines(1);
     }
 
     // Of the points of a segment, the last is where it ends.
@@ -76,8 +76,15 @@ private:
         return WT_Result::Success;
     }
 
-    WT_Result arc() {
+    WT_Result arcs() {
         end_figure(false);
+        do {
+            WT_TRY(arc());
+        } while (m_geometry.bytes() <= m_geometry.m_room && m_text.at_number());
+        return WT_Result::Success;
+    }
+
+    WT_Result arc() {
         WT_Point_Double radii, end;
         double degrees = 0, flag = 0;
         if (!(m_text.read(radii) && m_text.read(degrees) && m_text.read(flag) && m_text.read(flag))) {
