@@ -50,9 +50,8 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "<Path Name='N0'" + short_line + "<Path Name='N2000000000'" + short_line,
          "<RenditionSync refName='N2000000000'><Line_Weight Weight='4'/></RenditionSync>",
          {"Polyline 0,0 5,0", "Line_Weight 4", "Polyline 0,0 5,0"}},
-        {"names that run backwards, are too short or too large",
-         "<Path Name='N3'" + short_line + "<Canvas Name='N2'><Path" + short_line + "</Canvas><Path Name='N'" +
-             short_line + "<Path Name='N4294967299'" + short_line,
+        {"names that run backwards",
+         "<Path Name='N3'" + short_line + "<Canvas Name='N2'><Path" + short_line + "</Canvas>",
          "",
          {"Polyline 0,0 5,0"}},
         {"a whole ellipse is two arcs",
@@ -100,6 +99,11 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "</RenditionSync><Filled_Ellipse refName='N0' CenterX='20' CenterY='50' Start='0' End='65536'/><Polygon "
          "refName='N0'/>",
          {"User_Hatch_Pattern", "Fill on", "Filled_Ellipse 20,50 10 10 0 65536 0", "Polygon 50,50 70,50 70,30 50,50"}},
+        {"names that are their writer's own",
+         "<Canvas Name='Walls'><Path Name='N' Stroke='#FF0000' Data='M0,10000h1'/><Path Name='N4294967299' "
+         "Stroke='#0000FF' Data='M0,10000h2'/><Path Name='N0' Stroke='#0000FF' Data='M0,10000h3'/></Canvas>",
+         "",
+         {"Color #FF0000", "Polyline 0,0 1,0", "Color #0000FF", "Polyline 0,0 2,0", "Polyline 0,0 3,0"}},
         {"elements without a name, before, between and behind named ones",
          "<Path Fill='#111111' Data='M0,10000h1v-1z'/><Path Name='N0' Fill='#222222' Data='M0,10000h2v-2z'/><Path "
          "Fill='#333333' Data='M0,10000h3v-3z'/><Path Stroke='#444444' Data='M0,10000h4'/><Path Name='N1' "

@@ -64,7 +64,9 @@ WT_XAML_Xaml_Parser::WT_XAML_Xaml_Parser(WT_XAML_File& file, Turn& turn)
       m_has_side_file(file.w2xInputStream) {}
 
 int64_t WT_XAML_Xaml_Parser::number_of(std::string_view element, const Attribute_Map& attributes) {
-    if (const auto name = attributes.find("Name"); name && m_has_side_file) return m_turn.of_name(*name);
+    const auto name = m_has_side_file ? attributes.find("Name") : std::nullopt;
+    // Other names are their writer's own.
+    if (const int64_t number = name ? m_turn.of_name(*name) : -1; number >= 0) return number;
     const bool draws = element == "Path" || element == "Glyphs";
     if (!draws || m_levels[m_depth].in_drawable) return m_turn.number;
     return paints_pattern(attributes) ? -1 : m_turn.number + 1;

@@ -10,9 +10,9 @@ namespace xaml {
 int64_t Turn::of_name(std::string_view name) const {
     if (name.size() <= prefix_length) return -1;
     name.remove_prefix(prefix_length + (name[prefix_length] == '+'));
-    int32_t index = 0;
-    const std::errc error = std::from_chars(name.data(), name.data() + name.size(), index).ec;
-    return error == std::errc::result_out_of_range || index < 0 ? -1 : (int64_t{index} + 1) * turns_per_name;
+    int32_t index = -1;
+    std::from_chars(name.data(), name.data() + name.size(), index);
+    return index < 0 ? -1 : (int64_t{index} + 1) * turns_per_name;
 }
 
 void Parser::resume() {
