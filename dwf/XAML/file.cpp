@@ -177,5 +177,5 @@ std::unique_ptr<WT_Object> WT_XAML_File::take_current_object() {
 
 void WT_XAML_File::updateQueuedObject(WT_Object& object) {
     object.materialized = true;
-    m_objects.update(object);
+    m_objects.update();
 }

@@ -26,7 +26,9 @@ public:
     // A hint before many of these.
     void expect_points(size_t objects, size_t points);
     // After a queued object has become complete.
-    void update(const WT_Object& object) { chain_of(object).advance(); }
+    void update() {
+        for (Chain& chain : m_chains) chain.advance();
+    }
 
     // The object of that class that came last, or null.
     WT_Object* findById(WT_Object::WT_ID id) const {
@@ -81,7 +83,6 @@ private:
         uint32_t count;
     };
 
-    Chain& chain_of(const WT_Object& object) { return m_chains[object.object_kind() != WT_Object::Attribute]; }
     std::unique_ptr<WT_Object> take_run(std::unique_ptr<WT_Object> spent);
     void end_turn();
 

@@ -18,7 +18,7 @@ using Points = std::vector<WT_Logical_Point>;
 constexpr int ghosts_of_a_text = 4;
 
 // The drawables that a Canvas may stand for. All others are figures of a Path, even of one in a Canvas.
-constexpr WT_Object::WT_ID canvas_classes[] = {WT_Object::Text_ID, WT_Object::Polymarker_ID, WT_Object::Polygon_ID,
+constexpr WT_Object::WT_ID canvas_classes[] = {WT_Object::Text_ID, WT_Object::Polymarker_ID,
                                                WT_Object::Gouraud_Polyline_ID, WT_Object::Gouraud_Polytriangle_ID};
 
 // A closed figure has its first point once more.
@@ -135,6 +135,8 @@ void XamlConverter::convert(const XamlPath& path) {
         return feed_open_object(path);
     }
 
+    // What an earlier Path of the same Canvas has completed keeps its attributes.
+    if (std::exchange(m_has_path, true)) m_queue.keep_order();
     const XamlBrush &fill = path.get<attr::Fill>(), &stroke = path.get<attr::Stroke>();
     const bool frames_image = fill.is_reference() && m_turn.image == m_turn.number;
     const bool filled = fill && !frames_image, stroked = static_cast<bool>(stroke);
@@ -305,9 +307,6 @@ void XamlConverter::feed_open_object(const XamlPath& path) {
 
     if (open_class() == WT_Object::Polymarker_ID) {
         feed_markers(geometry);
-    } else if (open_class() == WT_Object::Polygon_ID) {
-        if (!figures.empty()) set_points(static_cast<WT_Polygon&>(*m_open), geometry, figures.front());
-        m_file.updateQueuedObject(*m_open);
     } else if (open_class() == WT_Object::Gouraud_Polytriangle_ID && fill && figures.size() == 1) {
         static_cast<WT_XAML_Gouraud_Polytriangle*>(m_open)->addPoint(fill->startPoint, fill->startColor, m_file);
     } else if (open_class() == WT_Object::Gouraud_Polyline_ID && stroke) {

@@ -16,6 +16,7 @@ public:
     void begin_turn(bool is_named) {
         m_open = nullptr;
         m_is_named = is_named;
+        m_has_path = false;
     }
 
     // At the start of a named Canvas. It stands for the viewport that waits, or else for the first drawable that does,
@@ -54,7 +55,7 @@ private:
     const xaml::Turn& m_turn;
     xaml::Object_List& m_queue;
     WT_Object* m_open = nullptr;
-    bool m_is_named = true;
+    bool m_is_named = true, m_has_path = false;
     // The colour of an element without a name, and the one that it stands in for.
     struct Loan {
         WT_Color_RGBA owner, color;
