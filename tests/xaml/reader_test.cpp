@@ -99,6 +99,13 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "</RenditionSync><Filled_Ellipse refName='N0' CenterX='20' CenterY='50' Start='0' End='65536'/><Polygon "
          "refName='N0'/>",
          {"User_Hatch_Pattern", "Fill on", "Filled_Ellipse 20,50 10 10 0 65536 0", "Polygon 50,50 70,50 70,30 50,50"}},
+        {"linear colours, and references to a dictionary",
+         "<Path Name='N0' Stroke='sc#0,0.5,1' Data='M0,10000h1'/><Path Name='N1' Stroke='{StaticResource b}' "
+         "Data='M0,10000h2'/><Path Name='N2' Stroke='#FF0000' Data='{StaticResource g}'/><Path "
+         "Fill='sc#1, 1, 0, 0' Data='M0,10000h3v-3z'/>",
+         "",
+         {"Color #00BCFF", "Polyline 0,0 1,0", "Polyline 0,0 2,0", "Color #FF0000", "Fill on",
+          "Polytriangle 0,0 3,0 3,3 0,0"}},
         {"names that are their writer's own",
          "<Canvas Name='Walls'><Path Name='N' Stroke='#FF0000' Data='M0,10000h1'/><Path Name='N4294967299' "
          "Stroke='#0000FF' Data='M0,10000h2'/><Path Name='N0' Stroke='#0000FF' Data='M0,10000h3'/></Canvas>",

@@ -9,6 +9,9 @@ namespace {
 
 constexpr std::string_view brace_escape = "{}";
 
+// To something in the page's dictionary.
+bool is_reference(std::string_view text) { return text.starts_with("{StaticResource"); }
+
 template <class Number>
 WT_Result write_list(std::string_view name, const std::vector<Number>& numbers, Markup_Output out) {
     if (!numbers.empty()) out.xml.addAttribute(name, numbers.data(), numbers.size());
@@ -96,6 +99,10 @@ WT_Result Geometry::write(std::string_view name, const Value& geometry, Markup_O
     return Text::write(name, text, out);
 }
 
+WT_Result Geometry::read(std::string_view text, Value& geometry, const Page_Transform& page) {
+    return is_reference(text) ? WT_Result() : geometry.parse(text, page);
+}
+
 WT_Result Paint::write(std::string_view name, const Value& brush, Markup_Output out) {
     if (brush.resource() || brush.is_reference()) return WT_Result::Internal_Error;
     if (const auto* solid = brush.solid()) out.xml.addAttribute(name, XamlBrush::formatColor(solid->color));
@@ -112,7 +119,8 @@ WT_Result Paint::write_element(std::string_view name, const Value& brush, Markup
 }
 
 WT_Result Paint::read(std::string_view text, Value& brush) {
-    if (!text.starts_with('#')) return WT_Result::Success;
+    if (is_reference(text)) brush = XamlBrush::Reference{};
+    if (!text.starts_with('#') && !text.starts_with("sc#")) return WT_Result::Success;
     WT_Color_RGBA color;
     WT_TRY(XamlBrush::parseColor(color, text));
     brush = color;
@@ -125,8 +133,8 @@ WT_Result Area_Paint::write(std::string_view name, const Value& brush, Markup_Ou
 }
 
 WT_Result Area_Paint::read(std::string_view text, Value& brush) {
-    if (text.starts_with('#')) return Paint::read(text, brush);
-    brush = XamlBrush::Reference{};
+    WT_TRY(Paint::read(text, brush));
+    if (!brush) brush = XamlBrush::Reference{};
     return WT_Result::Success;
 }
 

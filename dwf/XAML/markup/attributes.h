@@ -128,15 +128,13 @@ struct Matrix : Kind<std::optional<WT_Matrix2D>> {
     static WT_Result read(std::string_view text, Value& matrix);
 };
 
-// `Usage_Error` for more points than a reader takes.
+// `Usage_Error` for more points than a reader takes. A reference reads as no figures.
 struct Geometry : Kind<XamlPathGeometry> {
     static WT_Result write(std::string_view name, const Value& geometry, Markup_Output out);
-    static WT_Result read(std::string_view text, Value& geometry, const Page_Transform& page) {
-        return geometry.parse(text, page);
-    }
+    static WT_Result read(std::string_view text, Value& geometry, const Page_Transform& page);
 };
 
-// A colour or a gradient. A text that is no colour reads as no paint.
+// A colour or a gradient. A text that is neither a colour nor a reference reads as no paint.
 struct Paint : Kind<XamlBrush> {
     static WT_Result write(std::string_view name, const Value& brush, Markup_Output out);
     static WT_Result write_element(std::string_view name, const Value& brush, Markup_Output out);

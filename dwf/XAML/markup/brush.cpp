@@ -1,7 +1,9 @@
 #include "dwf/XAML/markup/brush.h"
 
+#include <algorithm>
 #include <bit>
 #include <charconv>
+#include <cmath>
 #include <cstdlib>
 
 #include "dwf/XAML/markup/numbers.h"
@@ -15,6 +17,22 @@ void write_stop(DWFXMLSerializer& xml, WT_Color_RGBA color, int offset) {
     xml.addAttribute("Color", XamlBrush::formatColor(color));
     xml.addAttribute("Offset", offset);
     xml.endElement();
+}
+
+WT_Result parse_linear(WT_Color_RGBA& color, std::string_view text) {
+    xaml::Number_Reader reader(text);
+    double parts[4];
+    size_t count = 0;
+    while (count < std::size(parts) && reader.read(parts[count])) ++count;
+    if (count < 3) return WT_Result::Internal_Error;
+
+    const auto byte = [](double part) { return static_cast<uint8_t>(std::clamp(part, 0., 1.) * 255 + 0.5); };
+    const auto with_gamma = [&](double part) {
+        return byte(part <= 0.0031308 ? part * 12.92 : 1.055 * std::pow(part, 1 / 2.4) - 0.055);
+    };
+    const double* const rgb = parts + (count == 4);
+    color = {with_gamma(rgb[0]), with_gamma(rgb[1]), with_gamma(rgb[2]), count == 4 ? byte(parts[0]) : uint8_t{255}};
+    return WT_Result::Success;
 }
 
 std::optional<uint32_t> parse_hex(std::string_view text) {
@@ -82,6 +100,7 @@ std::string XamlBrush::formatColor(WT_Color_RGBA color) {
 }
 
 WT_Result XamlBrush::parseColor(WT_Color_RGBA& color, std::string_view text) {
+    if (text.starts_with("sc#")) return parse_linear(color, text.substr(3));
     const bool opaque = text.size() == 7;
     const auto word = opaque || text.size() == 9 ? parse_hex(text.substr(1)) : std::nullopt;
     if (!word) return WT_Result::Internal_Error;

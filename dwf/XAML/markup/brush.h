@@ -100,8 +100,8 @@ public:
 
     // "#RRGGBB" for an opaque colour, else "#AARRGGBB".
     static std::string formatColor(WT_Color_RGBA color);
-    // Takes either form, whatever its first character, as far as it has digits. `Internal_Error`, and no change, for
-    // another length or no digit.
+    // Takes either form, whatever its first character, as far as it has digits, and "sc#" with the linear parts of a
+    // colour, the alpha first if there are four. `Internal_Error`, and no change, for another length or no digit.
     static WT_Result parseColor(WT_Color_RGBA& color, std::string_view text);
 
 private:

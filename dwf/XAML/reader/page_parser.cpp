@@ -78,7 +78,7 @@ bool WT_XAML_Xaml_Parser::paints_pattern(const Attribute_Map& attributes) const 
     const auto fill = attributes.find("Fill");
     if (!fill || !m_has_side_file) return false;
     const auto& hatch = m_file.latest<WT_User_Hatch_Pattern>(m_file.in_force().user_hatch_pattern());
-    return !fill->starts_with('#') ||
+    return fill->starts_with('{') ||
            std::ranges::any_of(hatch.patterns(), [](const auto& lines) { return lines->dashes.size() % 2 != 0; });
 }
 
