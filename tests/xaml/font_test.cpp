@@ -205,10 +205,13 @@ TEST(Images, ThatAreNotToBeHadLeaveNothingInTheirPlace) {
     EXPECT_EQ(drawables(by_hand(frame, "<Polygon refName='N1'/>")).size(), 1) << "a pattern";
 
     for (const std::string brush : {"ImageBrush", "VisualBrush"}) {
-        Page page = by_hand("<Canvas.Resources><ResourceDictionary Source='a'/></Canvas.Resources>" + frame, "");
-        page.w2x.clear();
-        page.parts["a"] = "<ResourceDictionary><" + brush + " x:Key='R0'/></ResourceDictionary>";
-        EXPECT_EQ(drawables(page).size(), brush == "VisualBrush") << "without a side file";
+        const std::string dictionary = "<ResourceDictionary><" + brush + " k:Key='R0'/></ResourceDictionary>";
+        for (const std::string& resources : {std::string("<ResourceDictionary Source='a'/>"), dictionary}) {
+            Page page = by_hand("<Canvas.Resources>" + resources + "</Canvas.Resources>" + frame, "");
+            page.w2x.clear();
+            page.parts["a"] = dictionary;
+            EXPECT_EQ(drawables(page).size(), brush == "VisualBrush") << "without a side file";
+        }
     }
 }
 

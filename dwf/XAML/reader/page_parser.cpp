@@ -40,19 +40,26 @@ size_t cost_of(const Element& element) {
     return cost;
 }
 
-// Finds the brushes of a dictionary that show images.
+using Fills = std::set<std::string, std::less<>>;
+
+// Notes an element of a dictionary if it is a brush that shows an image.
+void note_image(Fills& fills, std::string_view element, const Attribute_Map& attributes) {
+    if (element != "ImageBrush") return;
+    for (const auto& attribute : attributes) {
+        if (attribute.name.ends_with(":Key")) fills.insert("{StaticResource " + std::string(attribute.value) + "}");
+    }
+}
+
 class Image_Finder : public DWFCore::DWFXMLCallback {
 public:
-    explicit Image_Finder(std::set<std::string, std::less<>>& fills) : m_fills(fills) {}
+    explicit Image_Finder(Fills& fills) : m_fills(fills) {}
 
     void notifyStartElement(const char* name, const char** attributes) override {
-        if (std::string_view(name) != "ImageBrush") return;
-        if (const auto key = Attribute_Map(attributes).find("x:Key"))
-            m_fills.insert("{StaticResource " + std::string(*key) + "}");
+        note_image(m_fills, name, Attribute_Map(attributes));
     }
 
 private:
-    std::set<std::string, std::less<>>& m_fills;
+    Fills& m_fills;
 };
 
 }  // namespace
@@ -88,6 +95,11 @@ void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attri
         m_converter.begin_turn(m_turn.number % Turn::turns_per_name == 0);
     }
     if (number < m_turn.number || (number < m_turn.skip_below && attributes.find("Name"))) return skip_element();
+    if (m_levels[m_depth].is_dictionary) {
+        spend(limits::cost_per_item + limits::cost_per_text_byte * attributes.value_bytes());
+        note_image(m_images, name, attributes);
+        return skip_element();
+    }
 
     if (name == "Path") {
         XamlPath& path = open<XamlPath>(attributes, u"Error parsing Path attributes.");
@@ -99,7 +111,7 @@ void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attri
         const XamlCanvas& canvas = open<XamlCanvas>(attributes, u"Error parsing Canvas attributes.");
         if (!canvas.get<attr::Name>().empty()) m_levels[m_depth].in_drawable |= m_converter.pair(canvas);
     } else if (read_property(name, attributes)) {
-        descend();
+        descend().is_dictionary = name == "ResourceDictionary";
     } else {
         skip_element();
     }
@@ -122,6 +134,7 @@ WT_XAML_Xaml_Parser::Level& WT_XAML_Xaml_Parser::descend() {
     if (++m_depth == m_levels.size()) m_levels.emplace_back();
     m_levels[m_depth].drawable = m_levels[m_depth - 1].drawable;
     m_levels[m_depth].in_drawable = m_levels[m_depth - 1].in_drawable;
+    m_levels[m_depth].is_dictionary = false;
     return m_levels[m_depth];
 }
 
@@ -164,7 +177,7 @@ bool WT_XAML_Xaml_Parser::read_property(std::string_view name, const Attribute_M
         if (!is_value && !is_property && !is_dictionary) throw DWFUnexpectedException(u"Corrupted File.");
         // The side file has all that the brushes could tell.
         if (is_dictionary && !m_has_side_file) read_dictionary(attributes.find("Source").value_or(""));
-        return name == "Canvas.Resources" && !m_has_side_file;
+        return (name == "Canvas.Resources" || is_dictionary) && !m_has_side_file;
     }
     return true;
 }

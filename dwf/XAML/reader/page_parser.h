@@ -21,6 +21,7 @@ private:
         size_t drawable = 0;  // the level of the innermost element that is one of the three
         size_t paid_geometry = 0;
         bool in_drawable = false;  // in a Canvas that stands for objects of the side file
+        bool is_dictionary = false;
     };
 
     int64_t number_of(std::string_view name, const xaml::Attribute_Map& attributes) override;
