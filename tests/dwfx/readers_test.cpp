@@ -50,6 +50,7 @@ TEST(DWFXProperties, CustomOnesAreFlattenedAndTheLastWins) {
 TEST(DWFXPageExtractor, ServesTheChildrenOfEachNamedCanvas) {
     auto extractor = std::make_unique<DWFXFixedPageResourceExtractor>(newStream(R"(<FixedPage>
         <Canvas Name="Background"><Canvas><Canvas Name="dwfresource_1"> text
+            <Canvas.RenderTransform><MatrixTransform Matrix="2,0,0,2,0,0"/></Canvas.RenderTransform>
             <Canvas Name="dwfresource_9"><Path Data='M 1,2' Empty=""></Path></Canvas><G s="ä&#10;&quot;&lt;"/>
         </Canvas></Canvas></Canvas>
         <Path Name="dwfresource_4"/><Canvas Name="dwfresource_2"/><Canvas Name="dwfresource_2"><late/></Canvas>

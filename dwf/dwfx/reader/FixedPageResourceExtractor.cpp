@@ -72,7 +72,12 @@ std::string DWFXFixedPageResourceExtractor::movableName(std::string_view name) c
 
 void DWFXFixedPageResourceExtractor::notifyEndElement(const char* name) {
     if (!m_canvasName) return;
-    if (m_capture.depth() > 0) return m_capture.endElement(name);
+    if (m_capture.depth() > 0) {
+        m_capture.endElement(name);
+        // The properties of the named Canvas come first, and belong to the page like its attributes.
+        if (m_capture.depth() == 0 && std::string_view(name).starts_with("Canvas.")) m_capture.take();
+        return;
+    }
 
     m_resources.try_emplace(*m_canvasName, std::make_shared<const std::string>(m_capture.take()));
     m_canvasName.reset();
