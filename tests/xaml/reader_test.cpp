@@ -211,6 +211,13 @@ TEST(PageReader, OnlyAHeaderOfAKnownVersionGoesBeforeTheAttributes) {
     }
 }
 
+TEST(PageReader, NamesAreTiedAlsoWhereNoPrefixIsKnown) {
+    const Page page(
+        "<Canvas><Path Name='N_0' Stroke='#FF0000' Data='M0,0h1'/><Glyphs Name='N_1' UnicodeString='a'/></Canvas>",
+        "<W2X VersionMajor='7' VersionMinor='0'><Text refName='N_1' StartPoint='1,2'/></W2X>");
+    EXPECT_EQ(drawables(page), (Trace{"Polyline 0,10000 1,10000", "Text 1,2 a"}));
+}
+
 TEST(PageReader, TextIsDecodedWholeAndOnlyBetweenItsTags) {
     std::string data;
     read(by_hand("", "<UserData Data_Size='2000000000'>YW\nJj&#90;A==</UserData>\nAAAA"),

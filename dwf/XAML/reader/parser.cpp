@@ -8,8 +8,10 @@
 namespace xaml {
 
 int64_t Turn::of_name(std::string_view name) const {
-    if (name.size() <= prefix_length) return -1;
-    name.remove_prefix(prefix_length + (name[prefix_length] == '+'));
+    // Without a known prefix it is whatever stands before the last number.
+    const size_t start = prefix_length > 0 ? prefix_length : name.find_last_not_of("+-0123456789") + 1;
+    if (name.size() <= start) return -1;
+    name.remove_prefix(start + (name[start] == '+'));
     int32_t index = -1;
     std::from_chars(name.data(), name.data() + name.size(), index);
     return index < 0 ? -1 : (int64_t{index} + 1) * turns_per_name;
