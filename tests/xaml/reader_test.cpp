@@ -111,12 +111,13 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "Stroke='#0000FF' Data='M0,10000h2'/><Path Name='N0' Stroke='#0000FF' Data='M0,10000h3'/></Canvas>",
          "",
          {"Color #FF0000", "Polyline 0,0 1,0", "Color #0000FF", "Polyline 0,0 2,0", "Polyline 0,0 3,0"}},
-        {"two polygons in one Path, and their outline, in a Canvas",
+        {"a Canvas with two polygons, their outline and further elements",
          "<Canvas Name='N0'><Path Fill='#FF0000' Data='M0,10000h1v-1zM5,10000h1v-1z'/><Path Stroke='#0000FF' "
-         "Data='M0,10000h1v-1z'/></Canvas>",
+         "Data='M0,10000h1v-1z'/><Path Name='N1' Stroke='#0000FF' Data='M0,10000h2'/><Path Fill='#FF0000' "
+         "Data='M0,10000h3v-3z'/></Canvas>",
          "<Polygon refName='N0'/><Polygon refName='N0'/>",
          {"Color #FF0000", "Fill on", "Polygon 0,0 1,0 1,1 0,0", "Polygon 5,0 6,0 6,1 5,0", "Color #0000FF", "Fill off",
-          "Polyline 0,0 1,0 1,1 0,0"}},
+          "Polyline 0,0 1,0 1,1 0,0", "Polyline 0,0 2,0", "Color #FF0000", "Fill on", "Polytriangle 0,0 3,0 3,3 0,0"}},
         {"elements without a name, before, between and behind named ones",
          "<Path Fill='#111111' Data='M0,10000h1v-1z'/><Path Name='N0' Fill='#222222' Data='M0,10000h2v-2z'/><Path "
          "Fill='#333333' Data='M0,10000h3v-3z'/><Path Stroke='#444444' Data='M0,10000h4'/><Path Name='N1' "

@@ -75,7 +75,7 @@ int64_t WT_XAML_Xaml_Parser::number_of(std::string_view element, const Attribute
     // Other names are their writer's own.
     if (const int64_t number = name ? m_turn.of_name(*name) : -1; number >= 0) return number;
     const bool draws = element == "Path" || element == "Glyphs";
-    if (!draws || m_levels[m_depth].in_drawable) return m_turn.number;
+    if (!draws || m_levels[m_depth].drawable_turn == m_turn.number) return m_turn.number;
     return paints_pattern(attributes) ? -1 : m_turn.number + 1;
 }
 
@@ -109,7 +109,8 @@ void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attri
         open<XamlGlyphs>(attributes, u"Error parsing Glyph attributes.");
     } else if (name == "Canvas") {
         const XamlCanvas& canvas = open<XamlCanvas>(attributes, u"Error parsing Canvas attributes.");
-        if (!canvas.get<attr::Name>().empty()) m_levels[m_depth].in_drawable |= m_converter.pair(canvas);
+        if (!canvas.get<attr::Name>().empty() && m_converter.pair(canvas))
+            m_levels[m_depth].drawable_turn = m_turn.number;
     } else if (read_property(name, attributes)) {
         descend().is_dictionary = name == "ResourceDictionary";
     } else {
@@ -133,7 +134,7 @@ void WT_XAML_Xaml_Parser::processEndElement() {
 WT_XAML_Xaml_Parser::Level& WT_XAML_Xaml_Parser::descend() {
     if (++m_depth == m_levels.size()) m_levels.emplace_back();
     m_levels[m_depth].drawable = m_levels[m_depth - 1].drawable;
-    m_levels[m_depth].in_drawable = m_levels[m_depth - 1].in_drawable;
+    m_levels[m_depth].drawable_turn = m_levels[m_depth - 1].drawable_turn;
     m_levels[m_depth].is_dictionary = false;
     return m_levels[m_depth];
 }

@@ -20,7 +20,7 @@ private:
         std::variant<std::monostate, XamlPath, XamlGlyphs, XamlCanvas> element;
         size_t drawable = 0;  // the level of the innermost element that is one of the three
         size_t paid_geometry = 0;
-        bool in_drawable = false;  // in a Canvas that stands for objects of the side file
+        int64_t drawable_turn = -1;  // of the Canvas around it that stands for objects of the side file
         bool is_dictionary = false;
     };
 
