@@ -23,13 +23,14 @@ int StartDrawing(Vector* vector, LayerTable& layers) {
     return Vectiq_SetBackgroundColor(vector, kWhite);
 }
 
-// What a stream that names no background is shown on: the paper's colour, or white. Before version 6.00 it begins with
-// white lines on black, and its writer may state only what differs; so white lines get the black unless something else
-// would vanish in it.
+// What a stream that names no background is shown on: the colour of the paper or of a preview, or white. Before version
+// 6.00 it begins with white lines on black, and its writer may state only what differs; so white lines get the black
+// unless something else would vanish in it.
 RastiqColor DefaultBackground(const LoadContext& context, int32_t version) {
-    const RastiqColor paper = context.paper ? SwapRedAndBlue(context.paper->color()) : kWhite;
+    const RastiqColor known =
+        context.paper ? SwapRedAndBlue(context.paper->color()) : Vectiq_GetBackgroundColor(context.vector);
     const bool isForBlack = version < w2d::first_package_version && context.hasWhiteLines && !context.hasBlack;
-    return paper == kWhite && isForBlack ? kBlack : paper;
+    return known == kWhite && isForBlack ? kBlack : known;
 }
 
 }  // namespace

@@ -342,9 +342,19 @@ int OnW2dLinePattern(const WT_Line_Pattern& pattern, const Drawing& drawing) {
     return FLT_SUCCESS;
 }
 
+// A preview repeats the drawing in small, on a sheet of its own. What follows it still counts on its attributes.
+bool IsInPreview(const WT_Rendition& rendition) {
+    const auto format = rendition.blockref().format();
+    return format == WT_BlockRef::Thumbnail || format == WT_BlockRef::Preview || format == WT_BlockRef::Overlay_Preview;
+}
+
 int OnW2dBackground(const WT_Background& background, const Drawing& drawing) {
-    drawing.context.hasBackground = true;
-    return Vectiq_SetBackgroundColor(drawing.context.vector, ColorOf(background.color()));
+    LoadContext& context = drawing.context;
+    // Writers state a background once, so a drawing without one may count on that of the preview ahead of it.
+    const bool isInPreview = IsInPreview(drawing.rendition);
+    if (isInPreview && (context.drawn || context.hasBackground)) return FLT_SUCCESS;
+    context.hasBackground = !isInPreview;
+    return Vectiq_SetBackgroundColor(context.vector, ColorOf(background.color()));
 }
 
 // ---- The way from the file to the functions above ----
@@ -357,15 +367,9 @@ WT_Result Always(Object& object, WT_File& file) {
     return context->status == FLT_SUCCESS ? WT_Result::Success : WT_Result::Internal_Error;
 }
 
-// A preview repeats the drawing in small, on a sheet of its own. What follows it still counts on its attributes.
-bool IsInPreview(WT_File& file) {
-    const auto format = std::as_const(file.rendition()).blockref().format();
-    return format == WT_BlockRef::Thumbnail || format == WT_BlockRef::Preview || format == WT_BlockRef::Overlay_Preview;
-}
-
 template <auto handle, class Object>
 WT_Result OutsidePreviews(Object& object, WT_File& file) {
-    return IsInPreview(file) ? WT_Result() : Always<handle>(object, file);
+    return IsInPreview(file.rendition()) ? WT_Result() : Always<handle>(object, file);
 }
 
 template <auto handle, class Object>
@@ -375,7 +379,7 @@ WT_Result IfVisible(Object& object, WT_File& file) {
 }
 
 WT_Result TakePlotInfo(WT_Plot_Info& info, WT_File& file) {
-    return IsInPreview(file) ? WT_Result() : WT_Plot_Info::default_callback(info, file);
+    return IsInPreview(file.rendition()) ? WT_Result() : WT_Plot_Info::default_callback(info, file);
 }
 
 // An index that the colour map lacks leaves the alpha at 0 too, but says nothing of it.
@@ -402,7 +406,7 @@ void InstallDrawingActions(WT_File& file, ImageDecodeFunction decodeImage) {
     file.url_callback = Always<OnW2dUrl>;
     file.line_weight_callback = Always<OnW2dLineWeight>;
     file.line_pattern_callback = Always<OnW2dLinePattern>;
-    file.background_callback = OutsidePreviews<OnW2dBackground>;
+    file.background_callback = Always<OnW2dBackground>;
     file.plot_info_callback = TakePlotInfo;
     file.viewport_callback = W2dStreamNoop;
 }

@@ -259,21 +259,26 @@ TEST_F(Streams, BeforePackagesAreShownOnBlackWhereOnlyThatShowsThem) {
 
 TEST_F(Streams, PreviewsGiveOnlyTheirAttributesToWhatFollows) {
     const std::string guid = "(Guid 1 2 3 A001020304050607)", start = " 0 " + guid + "(Time 3 4)(Time 3 4)";
-    const auto preview = [&](const std::string& kind, const std::string& guids) {
+    const auto preview = [&](const std::string& kind, const std::string& guids, const std::string& ground = "9,9,9") {
         return "(BlockRef " + kind + start + "(Encryption 'None     ') 1 " + guids +
-               " 0 5 6 7 ((1 0 0 0)(0 1 0 0)(0 0 1 0)(0 0 0 1)))" + plotInfo("mm", "0 0 1 1") +
-               "(Background 9,9,9,255)(Color 255,0,0,255) L 0,0 5000,5000 (Text 0,9000 a)" + kImage;
+               " 0 5 6 7 ((1 0 0 0)(0 1 0 0)(0 0 1 0)(0 0 0 1)))" + plotInfo("mm", "0 0 1 1") + "(Background " +
+               ground + ",255)(Color 255,0,0,255) L 0,0 5000,5000 (Text 0,9000 a)" + kImage;
     };
     const std::string plan = "(BlockRef Graphics" + start + " 1) L 0,0 100,50 ";
     loadRequest.decodeImage = decodeThreeBytes;
-    for (const std::string& opcodes :
-         {preview("Thumbnail", guid) + plan, preview("Preview", guid) + plan,
-          preview("Overlay_Preview", guid + guid) + plan, "(Color 255,0,0,255)" + plan + preview("Thumbnail", guid)}) {
+    const std::pair<std::string, RastiqColor> cases[] = {
+        {preview("Thumbnail", guid) + plan, 0x090909},
+        {preview("Preview", guid) + plan + "(Background 0,0,90,255)", 0x5A0000},
+        {"(Background 0,0,90,255)" + preview("Overlay_Preview", guid + guid) + plan, 0x5A0000},
+        {"(Color 255,0,0,255)" + plan + preview("Thumbnail", guid), 0xFFFFFF}};
+    for (const auto& [opcodes, background] : cases) {
         ASSERT_EQ(load("(DWF V00.55)" + opcodes + "(EndOfDWF)"), 1) << opcodes;
         EXPECT_THAT(drawing.objects(), ElementsAre(isObject(VECTIQ_LINE, {{0.25, 0.25}, {8.25, 4.25}}))) << opcodes;
         EXPECT_EQ(drawing.objects().at(0).pen.color, 0x0000FFu);
-        EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0xFFFFFFu);
+        EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), background) << opcodes;
     }
+    load("(DWF V00.55)" + preview("Thumbnail", guid, "255,255,255") + "(Color 255,255,255,255)" + plan + "(EndOfDWF)");
+    EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0u);
 }
 
 TEST_F(Streams, ThatBreakOffLoadOnceALineIsDrawn) {
