@@ -29,6 +29,8 @@ int StartDrawing(Vector* vector, LayerTable& layers) {
 RastiqColor DefaultBackground(const LoadContext& context, int32_t version) {
     const RastiqColor known =
         context.paper ? SwapRedAndBlue(context.paper->color()) : Vectiq_GetBackgroundColor(context.vector);
+    // Writers that know no paper may call it black, and draw in black on it.
+    if (known == kBlack && context.hasBlack && !context.hasColor) return kWhite;
     const bool isForBlack = version < w2d::first_package_version && context.hasWhiteLines && !context.hasBlack;
     return known == kWhite && isForBlack ? kBlack : known;
 }

@@ -73,7 +73,7 @@ void NoteColors(LoadContext& context, const ObjectRecord& record) {
     if (record.type == VECTIQ_IMAGE) return;
     const bool isLineOrText = record.type == VECTIQ_TEXT || record.brush.style == VECTIQ_BRUSH_HOLLOW;
     context.hasWhiteLines |= isLineOrText && record.pen.color == 0xFFFFFF;
-    context.hasBlack |= record.pen.color == 0;
+    (record.pen.color == 0 ? context.hasBlack : context.hasColor) = true;
 }
 
 int Add(LoadContext& context, const ObjectRecord& record, ObjectHandle& object) {

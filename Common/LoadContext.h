@@ -57,7 +57,7 @@ struct LoadContext {
     Vector* vector = nullptr;
     int status = FLT_SUCCESS;  // else what stopped the drawing
     bool drawn = false;        // a line or polygon has been added
-    bool hasBackground = false, hasWhiteLines = false, hasBlack = false;
+    bool hasBackground = false, hasWhiteLines = false, hasBlack = false, hasColor = false;
     int32_t unitsCode = -1;
     // Of the package's resource that is being read.
     ObjectHandle firstObject = nullptr;  // once there is one

@@ -44,7 +44,7 @@ void DWFPaper::parseAttributeList(const char** list) {
     }
     attributes.read(Attribute::width, m_width);
     attributes.read(Attribute::height, m_height);
-    if (const char* const color = attributes.find(Attribute::color)) m_color = parseColor(color);
+    if (const char* const color = attributes.find(Attribute::color); color && *color) m_color = parseColor(color);
     attributes.read(Attribute::clip, m_clip);
 }
 

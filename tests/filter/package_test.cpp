@@ -99,6 +99,9 @@ TEST_F(Packages, APageHasTheColourAndTheUnitOfItsPaper) {
         {"<ePlot:Paper units='mm' color='0 0 128'/>", old, 0x800000, 5},
         {"<ePlot:Paper units='mm' color='0 0 128'/>", stream("(Background 1,2,3,255)"), 0x030201, 5},
         {"<ePlot:Paper units='in'/>", stream(plotInfo("mm", "0 0 9 9")), 0xFFFFFF, 0},
+        {"<ePlot:Paper units='in' color=''/>", kLine, 0xFFFFFF, 0},
+        {"<ePlot:Paper units='in' color='0 0 0'/>", kLine, 0, 0},
+        {"<ePlot:Paper units='in' color='0 0 0'/>", stream("(Color 0,0,0,255)L 0,0 100,50"), 0xFFFFFF, 0},
     };
     for (const auto& [paper, page, background, units] : cases) {
         setFile(package({{.page = page, .paper = paper}}));
