@@ -121,7 +121,7 @@ TEST(Font, FollowsTheTransformOfTheFile) {
 TEST(Font, TheOneThatAStreamBeginsWithFollowsTheTransformToo) {
     const auto enlarge = [](WT_File& file) {
         file.options.apply_transform = true;
-        file.options.transform = {{}, 2, 2, 90};
+        file.options.transform = {{}, 2, -2, 90};
     };
     Writer writer(ASCII);
     enlarge(writer);

@@ -236,7 +236,7 @@ TEST(Viewer, ShowsTextsAsLargeAsTheFilesTransformMakesThem) {
     const Page page = write([](WT_File& file) {
         embed_font(file);
         file.options.apply_transform = true;
-        file.options.transform = WT_Transform({}, 2, 2);
+        file.options.transform = WT_Transform({0, 4000}, 2, -2);
         file.wanted_rendition().color() = WT_Color(0, 0, 0);
         EXPECT_OK(WT_XAML_Text({500, 1000}, "HHHH").serialize(file));
     });

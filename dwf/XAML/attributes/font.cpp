@@ -1,5 +1,7 @@
 #include "dwf/XAML/attributes/font.h"
 
+#include <cmath>
+
 #include "dwf/XAML/fonts/fonts.h"
 #include "dwf/XAML/rendition.h"
 
@@ -31,8 +33,9 @@ uint16_t xaml::rotation_on_page(const WT_Font& font, const WT_File& file) {
 }
 
 int32_t xaml::height_on_page(const WT_Font& font, const WT_File& file) {
-    const double scale = file.options.apply_transform ? file.options.transform.y_scale : 1;
-    return w2d::trunc_i32(font.height().value() * scale);
+    const int32_t height = font.height().value();
+    // A mirrored page has upright letters.
+    return file.options.apply_transform ? w2d::trunc_i32(std::abs(height * file.options.transform.y_scale)) : height;
 }
 
 WT_Result WT_XAML_Font::sync(WT_File& file) const {

@@ -29,7 +29,7 @@ WT_Result WT_DWF_Header::read(const WT_Opcode&, WT_File& file) {
     // The font that the stream begins with follows the file's transform as those do that it names.
     if (file.options.apply_transform) {
         const auto height = WT_Font().height().value();
-        file.rendition().font().height().set(trunc_i32(height * file.options.transform.y_scale));
+        file.rendition().font().height().set(trunc_i32(height * std::abs(file.options.transform.y_scale)));
     }
     return WT_Result::Success;
 }
