@@ -103,6 +103,9 @@ WT_Result write_lead_in(WT_File& reader, WT_File& target) {
     const WT_Rendition& in_force = reader.rendition();
     want_members(in_force, plain, target);
     WT_TRY(sync(target, plain));
+    // Black counts as said too: a stream that names no background may be shown on white.
+    const WT_Rendition_Page_Group& page = reader.rendition().page_group();
+    if (page.changed & WT_Rendition_Page_Group::Background_Bit) WT_TRY(replay(page.background, target));
 
     for (const auto& [number, layer] : reader.layer_list().by_number()) WT_TRY(layer.serialize(target));
     if (!reader.layer_list().is_empty()) WT_TRY(replay(in_force.layer(), target));
@@ -120,6 +123,9 @@ WT_Result copy_block(WT_File& source, const WT_BlockRef& entry, WT_File& target)
     WT_File reader;
     WT_Result result = read_up_to(entry.file_offset, source, reader);
     if (result == WT_Result::Success) result = source.seek_to(entry.file_offset);
+    // From 6.00 on there is no background, and some of the bytes mean something else.
+    const int32_t wanted = target.options.target_version;
+    const Override version(target.options.target_version, targets_package(target) ? source.stream_version() : wanted);
     target.set_file_mode(WT_File::Write);
     if (result == WT_Result::Success) result = target.open();
     if (result == WT_Result::Success) {

@@ -89,6 +89,7 @@ TEST_P(BlockModes, ABlockShowsTheSameWithoutThoseBeforeIt) {
     };
     writer.wanted_rendition().blockref() = block(1);
     writer.wanted_rendition().color() = WT_Color(255, 0, 0);
+    WT_Background(WT_Color(0, 0, 0)).serialize(writer);
     write_line_on(1, "walls");
     write_line_on(2, "doors");
     writer.wanted_rendition().blockref() = block(2);
@@ -110,8 +111,13 @@ TEST_P(BlockModes, ABlockShowsTheSameWithoutThoseBeforeIt) {
             std::string(layer->layer_name().ascii()) + "=" + drawn.url().url_list()[0].address().ascii() + " ";
         return WT_Result();
     };
+    source.file.background_callback = [](WT_Background& background, WT_File& file) {
+        EXPECT_EQ(background.color().rgba(), WT_Color_RGBA(0, 0, 0));
+        *static_cast<std::string*>(file.context) += "on black: ";
+        return WT_Result();
+    };
     EXPECT_EQ(source.read_all(), WT_Result::End_Of_Drawing);
-    EXPECT_EQ(shown, "doors=doors walls=walls ");
+    EXPECT_EQ(shown, "on black: doors=doors walls=walls ");
 }
 
 TEST_P(BlockModes, AppendingContinuesTheLastBlockAndAddsOthers) {
