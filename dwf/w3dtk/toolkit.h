@@ -108,8 +108,9 @@ struct Stream_State {
     int64_t sequence = 0;      // opcodes so far
     int next_tag_index = 0;
     int64_t opcode_offset = 0;  // where the opcode that is being written began, or behind it, where its object did
-    // Where the object of the next `Write` starts for a dictionary, if not there. To be set before each Close_Segment,
-    // since a segment is tagged at its end, and before each object of a compressed stretch, to where that begins.
+    // Where the next object that is written starts for a dictionary, if not there. To be set before each Close_Segment,
+    // since a segment is tagged at its end, and before each object of a compressed stretch, to where that begins. The
+    // start of the stretch and attributes may come between.
     std::optional<int64_t> object_offset;
     std::vector<int32_t> pause_offsets;
     int32_t dictionary_offset = 0;

@@ -332,8 +332,10 @@ TEST(Keys, ObjectsLieWhereTheirWriterSaysOrElseWhereTheirOpcodeBegins) {
     put_object(3, outer, std::move(tagged));
 
     const int64_t stretch = writer.accumulator.Total();
+    writer.state.object_offset = stretch;
     writer.put(TK_Compression(TKE_Start_Compression));
-    put_object(4, stretch, TK_Instance());
+    writer.put(TK_Color_RGB());
+    put_object(4, std::nullopt, TK_Instance());
     writer.put(TK_Open_Segment());
     put_object(5, stretch, TK_Close_Segment());
     put_object(7, stretch, TK_Line());

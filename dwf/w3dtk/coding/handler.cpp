@@ -59,7 +59,9 @@ TK_Status FieldHandler::Write(BStreamFileToolkit& toolkit) {
     });
     // It was said of this object, which the caller may still tag by itself, and not of the next one.
     std::optional<int64_t>& start = toolkit.state.object_offset;
-    if (outermost && start && status != TK_NeedMoreData) toolkit.state.opcode_offset = *std::exchange(start, {});
+    if (outermost && start && class_traits().tagged && status != TK_NeedMoreData) {
+        toolkit.state.opcode_offset = *std::exchange(start, {});
+    }
     return status;
 }
 

@@ -6,7 +6,7 @@
 // suboptions have `Has_Attributes`.
 class TK_Mesh : public w3d::Handler<TK_Mesh, TK_Polyhedron> {
 public:
-    static constexpr w3d::Traits traits{.clonable = false};
+    static constexpr w3d::Traits traits{.tagged = true, .clonable = false};
 
     TK_Mesh() : Handler(TKE_Mesh) {}
 

@@ -15,7 +15,7 @@
 
 class TK_Shell : public w3d::Handler<TK_Shell, TK_Polyhedron> {
 public:
-    static constexpr w3d::Traits traits{.clonable = false};
+    static constexpr w3d::Traits traits{.tagged = true, .clonable = false};
 
     TK_Shell() : Handler(TKE_Shell) {}
 

@@ -71,6 +71,8 @@ protected:
 // Repeat_Object: a variant of one object is that of another, moved.
 class TK_Instance : public w3d::Handler<TK_Instance> {
 public:
+    static constexpr w3d::Traits traits{.tagged = true};
+
     TK_Instance() : Handler(TKE_Repeat_Object) {}
     TK_Instance(int from_index, int from_variant, int to_index, int to_variant, int options, const float* matrix);
 
