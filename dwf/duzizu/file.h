@@ -39,8 +39,9 @@ struct WT_File_Options {
     bool allow_indexed_colors = true;
     bool allow_binary_data = true;
     bool allow_drawable_merging = true;
-    bool apply_transform = false;  // geometry passes through `transform` when it is read or written
-    bool rotate_units = true;      // and the units are turned with it
+    // Geometry and fonts pass through `transform` when they are read or written; but only a writer turns the fonts.
+    bool apply_transform = false;
+    bool rotate_units = true;  // and the units are turned with it
     WT_Transform transform;
     int32_t target_version = 601;
     bool deferred_delete = false;     // the caller owns each object that is read, and none is resumed

@@ -62,7 +62,9 @@ struct WT_Point_Double {
     friend constexpr bool operator==(const WT_Point_Double&, const WT_Point_Double&) = default;
 };
 
-// What a file applies to all geometry when `WT_File_Options::apply_transform` is on.
+// What a file applies to all geometry when `WT_File_Options::apply_transform` is on. All of logical space is turned, so
+// a drawing near 0,0 comes to a far end of it. To keep it, translate by `w2d::logical_max` less the drawing's height in
+// y (90 degrees), its width in x (270), or both (180).
 struct WT_Transform {
     WT_Logical_Point translation;
     double x_scale = 1, y_scale = 1;
