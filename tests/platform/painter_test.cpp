@@ -158,21 +158,53 @@ TEST(Painter, AWallThinnerThanAPixelIsAsDarkAsALineHoweverItIsCut) {
     }
 }
 
+// Around (50, 50), from one angle to the other. Its corners go there outside and come back inside.
+std::vector<Xy> band(double outer, double inner, int pieces, double from = 0, double to = 2 * pi) {
+    std::vector<Xy> corners;
+    const auto add = [&](double radius, int i) {
+        const double angle = from + (to - from) * i / pieces;
+        corners.push_back({50 + radius * std::cos(angle), 50 + radius * std::sin(angle)});
+    };
+    for (int i = 0; i <= pieces; ++i) add(outer, i);
+    for (int i = pieces; i >= 0; --i) add(inner, i);
+    return corners;
+}
+
 TEST(Painter, CurvedWallsAndDotsThinnerThanAPixelShow) {
-    constexpr int kCorners = 64;
-    std::vector<Xy> ring;
-    for (const double radius : {30.0, 29.6}) {
-        for (int i = 0; i <= kCorners; ++i) {
-            const double angle = (radius == 30 ? i : -i) * 2 * pi / kCorners;
-            ring.push_back({50 + radius * std::cos(angle), 50 + radius * std::sin(angle)});
+    for (const int pieces : {64, 200}) {
+        for (const double width : {0.05, 0.4}) {
+            const std::vector<Xy> ring = band(30, 30 - width, pieces);
+            Sketch whole, cut;
+            whole.add(VECTIQ_POLYGON, ring, brush());
+            for (size_t i = 0, last = ring.size() - 1; i < size_t(pieces); ++i)
+                cut.add(VECTIQ_POLYGON, {ring[i], ring[i + 1], ring[last - i - 1], ring[last - i]}, brush());
+            for (Sketch* sketch : {&whole, &cut})
+                EXPECT_GT(sketch->paint().ink(), 2 * pi * 30 * 0.95) << width << " in " << pieces << " pieces";
         }
     }
-    EXPECT_GT(paintOne(VECTIQ_POLYGON, ring, brush()).ink(), 2 * pi * 30 * 0.95);
     for (const double side : {0.1, 0.4, 0.7}) {
         for (double x = 50; x < 51; x += 0.3) {
             const std::vector<Xy> dot = {{x, x}, {x + side, x}, {x + side, x + side}, {x, x + side}};
             EXPECT_GT(paintOne(VECTIQ_POLYGON, dot, brush()).ink(), 0.95) << side << " at " << x;
         }
+        const std::vector<Xy> dash = {{50, 50}, {50 + 3 * side, 50}, {50 + 3 * side, 50.05}, {50, 50.05}};
+        EXPECT_GT(paintOne(VECTIQ_POLYGON, dash, brush()).ink(), 0.95) << side;
+    }
+}
+
+TEST(Painter, ASmallCurvedAreaGetsNoDotsHoweverManyCornersItHas) {
+    for (const int pieces : {20, 100, 1000}) {
+        const Bitmap letter = paintOne(VECTIQ_POLYGON, band(4, 3.5, pieces, 1, 5.6), brush());
+        EXPECT_NEAR(letter.ink(), 3.75 * 4.6 * 0.5, 0.5) << pieces;
+        EXPECT_EQ(letter.ink(50, 50), 0) << pieces;
+    }
+    // Like a bracket, thinner at both ends.
+    std::vector<Xy> bracket;
+    for (int i = -8; i <= 8; ++i) bracket.push_back({50 + i * i / 64., 50 + i * 0.4});
+    for (int i = 8; i >= -8; --i) bracket.push_back({50.5 + i * i / 128., 50 + i * 0.4});
+    const Bitmap bitmap = paintOne(VECTIQ_POLYGON, bracket, brush());
+    for (int y = 45; y < 56; ++y) {
+        for (int x = 45; x < 56; ++x) EXPECT_LT(bitmap.ink(x, y), 0.7) << x << "," << y;
     }
 }
 

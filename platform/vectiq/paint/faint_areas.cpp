@@ -8,42 +8,67 @@
 namespace vectiq {
 namespace {
 
-constexpr double kSpeck = 3;         // the sum of its edges' squares, in pixels
 constexpr double kFaintSpeck = 0.6;  // of a pixel, with all around it
 constexpr int kShortestBar = 3;      // pixels
+constexpr size_t kPieceCorners = 5;  // of a triangle or quadrilateral, with the first one again
+constexpr double kShortestLine = 2;  // the pointed end of a letter's stroke is thinner than the rest, but shorter
 constexpr double kThickestBar = 0.98;
-constexpr double kSlimness = 16;    // thicknesses to a bar's length; a letter's stroke has fewer
-constexpr double kCollapsed = 0.1;  // pixels; cairo may pass over what is thinner
+constexpr double kSlimness = 16;     // thicknesses to a bar's length; a letter's stroke has fewer
+constexpr double kCollapsed = 0.07;  // pixels; cairo may pass over what is thinner
+
+double lengthOf(std::span<const Point> line) {
+    double sum = 0;
+    for (size_t i = 1; i < line.size(); ++i) sum += length(line[i] - line[i - 1]);
+    return sum;
+}
 
 }  // namespace
 
 void FaintAreas::watch(std::span<const Point> outline) {
+    const Box box = boxAround(outline);
+    const Point size = box.high - box.low;
+    if (std::max(size.x, size.y) < kShortestBar) return watchPiece(outline, middle(box.low, box.high));
     double body = 0, squares = 0;  // the first is twice the area
     for (size_t i = 1; i < outline.size(); ++i) {
         const Point step = outline[i] - outline[i - 1];
         body += cross(outline[i - 1] - outline[0], step);
         squares += dot(step, step);
     }
-    if (squares < kSpeck) {
-        const Box box = boxAround(outline);
-        const Point center = middle(box.low, box.high);
-        return m_edges.push_back({center, center, 0, true});
-    }
     // The triangles of a mesh are many, and hardly any has the height of a bar.
     if (outline.size() == 4 && (2 * body * body > squares || std::abs(body) * kSlimness > squares)) return;
-    const bool isCollapsed = body * body < kCollapsed * kCollapsed * squares;
-    for (size_t i = 1; i < outline.size();) {
+    watchRuns(outline, std::abs(body) < kCollapsed * lengthOf(outline));
+}
+
+void FaintAreas::watchPiece(std::span<const Point> outline, Point center) {
+    const bool continues = std::ranges::find_first_of(outline, m_piece) != outline.end();
+    if (!continues) finishChain();
+    if (outline.size() <= kPieceCorners) m_piece.assign(outline.begin(), outline.end());
+    if (m_chain.empty() || length(center - m_chain.back()) >= 1) m_chain.push_back(center);
+}
+
+void FaintAreas::finishChain() {
+    const size_t before = m_edges.size();
+    watchRuns(m_chain, true);
+    if (m_edges.size() == before) {
+        for (const Point center : m_chain) m_edges.push_back({center, center, 0, true});
+    }
+    m_chain.clear();
+    m_piece.clear();
+}
+
+void FaintAreas::watchRuns(std::span<const Point> line, bool isCollapsed) {
+    for (size_t i = 1; i < line.size();) {
         // A run ends where it has turned by 45 degrees.
         const size_t first = m_edges.size();
         Point start = {0, 0};
         double run = 0;
-        for (; i < outline.size(); ++i) {
-            const Point step = outline[i] - outline[i - 1];
+        for (; i < line.size(); ++i) {
+            const Point step = line[i] - line[i - 1];
             if (dot(start, step) < std::abs(cross(start, step))) break;
             if (step == Point{0, 0}) continue;
             if (run == 0) start = step;
             run += length(step);
-            m_edges.push_back({outline[i - 1], outline[i], run, isCollapsed});
+            m_edges.push_back({line[i - 1], line[i], run, isCollapsed});
         }
         if (run < kShortestBar) m_edges.resize(first);
         for (Edge& edge : std::span(m_edges).subspan(first)) edge.run = run;
@@ -51,9 +76,12 @@ void FaintAreas::watch(std::span<const Point> outline) {
 }
 
 void FaintAreas::strengthen(Pixel color) {
+    finishChain();
     for (const Edge& edge : m_edges) edge.from == edge.to ? findSpeck(edge.from, Ink(color)) : findBars(edge, color);
     m_edges.clear();
-    for (size_t i = 0; i < m_found.count(); ++i) m_lines.draw(m_found[i], color);
+    for (size_t i = 0; i < m_found.count(); ++i) {
+        if (m_found[i].size() == 1 || lengthOf(m_found[i]) >= kShortestLine) m_lines.draw(m_found[i], color);
+    }
     m_found.clear();
 }
 
@@ -78,8 +106,9 @@ void FaintAreas::findBars(const Edge& edge, Pixel color) {
     const auto turned = [&](Point p) { return isSteep ? Point{p.y, p.x} : p; };
     from = turned(from);
     to = turned(to);
-    if (from.x > to.x) std::swap(from, to);
     if (from.x == to.x) return;
+    const bool isBackward = from.x > to.x;
+    if (isBackward) std::swap(from, to);
     const Ink ink(color);
     const Point step = (to - from) * (1 / (to.x - from.x));
     const double thickest = std::min(kThickestBar, edge.run / kSlimness) * length(step);
@@ -124,7 +153,7 @@ void FaintAreas::findBars(const Edge& edge, Pixel color) {
         const auto at = [&](int x) {
             return turned(from + step * (std::clamp<double>(x, from.x, to.x) - from.x) + shift);
         };
-        addLine(at(begin), at(end));
+        isBackward ? addLine(at(end), at(begin)) : addLine(at(begin), at(end));
     }
 }
 

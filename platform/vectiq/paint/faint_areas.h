@@ -19,7 +19,7 @@ public:
 
     // The outline of an area. REQUIRES: it ends with its first point.
     void watch(std::span<const Point> outline);
-    bool isFull() const { return m_edges.size() >= limits::kWatchedEdges; }
+    bool isFull() const { return m_edges.size() + m_chain.size() >= limits::kWatchedEdges; }
 
     // Draws the thinnest line wherever the areas in this colour are thinner than that, and forgets them. They must have
     // been painted, and nothing over them.
@@ -32,6 +32,9 @@ private:
         bool isCollapsed;  // the area may have left no mark
     };
 
+    void watchPiece(std::span<const Point> outline, Point center);
+    void finishChain();
+    void watchRuns(std::span<const Point> line, bool isCollapsed);
     void findSpeck(Point at, Ink ink);
     void findBars(const Edge& edge, Pixel color);
     void addLine(Point from, Point to);
@@ -40,7 +43,9 @@ private:
     Canvas& m_canvas;
     ThinLines m_lines;
     std::vector<Edge> m_edges;
-    Figures m_found;  // the lines and points to draw
+    std::vector<Point> m_chain;  // the middles of small areas that follow one another corner to corner
+    std::vector<Point> m_piece;  // the corners of the latest of them
+    Figures m_found;             // the lines and points to draw
 };
 
 }  // namespace vectiq
