@@ -182,6 +182,8 @@ TEST(Painter, CurvedWallsAndDotsThinnerThanAPixelShow) {
                 EXPECT_GT(sketch->paint().ink(), 2 * pi * 30 * 0.95) << width << " in " << pieces << " pieces";
         }
     }
+    const std::vector<Xy> needle = {{10, 50.03}, {10, 50.23}, {90, 50.03}, {90, 50.03}};
+    EXPECT_GT(paintOne(VECTIQ_POLYGON, needle, brush()).ink(85, 50), 0.8);
     for (const double side : {0.1, 0.4, 0.7}) {
         for (double x = 50; x < 51; x += 0.3) {
             const std::vector<Xy> dot = {{x, x}, {x + side, x}, {x + side, x + side}, {x, x + side}};

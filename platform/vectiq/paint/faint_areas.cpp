@@ -15,6 +15,8 @@ constexpr double kShortestLine = 2;  // the pointed end of a letter's stroke is 
 constexpr double kThickestBar = 0.98;
 constexpr double kSlimness = 16;     // thicknesses to a bar's length; a letter's stroke has fewer
 constexpr double kCollapsed = 0.07;  // pixels; cairo may pass over what is thinner
+constexpr double kNeedle = 0.5;      // the same for areas with a thin end
+constexpr size_t kNeedleCorners = 7;
 
 double lengthOf(std::span<const Point> line) {
     double sum = 0;
@@ -36,7 +38,9 @@ void FaintAreas::watch(std::span<const Point> outline) {
     }
     // The triangles of a mesh are many, and hardly any has the height of a bar.
     if (outline.size() == 4 && (2 * body * body > squares || std::abs(body) * kSlimness > squares)) return;
-    watchRuns(outline, std::abs(body) < kCollapsed * lengthOf(outline));
+    // One with more corners may consist of islands, and the seam between them is not to be seen.
+    const double thinnest = outline.size() <= kNeedleCorners ? kNeedle : kCollapsed;
+    watchRuns(outline, std::abs(body) < thinnest * lengthOf(outline));
 }
 
 void FaintAreas::watchPiece(std::span<const Point> outline, Point center) {
