@@ -4,6 +4,7 @@
 #include <cmath>
 #include <numbers>
 #include <random>
+#include <span>
 
 #include "tests/platform/sketch.h"
 
@@ -191,6 +192,22 @@ TEST(Painter, CurvedWallsAndDotsThinnerThanAPixelShow) {
         }
         const std::vector<Xy> dash = {{50, 50}, {50 + 3 * side, 50}, {50 + 3 * side, 50.05}, {50, 50.05}};
         EXPECT_GT(paintOne(VECTIQ_POLYGON, dash, brush()).ink(), 0.95) << side;
+    }
+}
+
+TEST(Painter, AWindingRoadThinnerThanAPixelHasNoGaps) {
+    for (const double width : {0.05, 0.4, 0.7}) {
+        std::vector<Xy> middle, road;
+        for (int i = 0; i <= 400; ++i) middle.push_back({10 + i * 0.2, 50 + 12 * std::sin(i * 0.04)});
+        for (const Xy& point : middle) road.push_back({point.x, point.y + width / 2});
+        for (size_t i = middle.size(); i-- > 0;) road.push_back({middle[i].x, middle[i].y - width / 2});
+        const Bitmap bitmap = paintOne(VECTIQ_POLYGON, road, brush());
+        for (const Xy& point : std::span(middle).subspan(10, 380)) {
+            double ink = 0;
+            for (int i = 0; i < 9; ++i)
+                ink += bitmap.ink(int(point.x + 0.5) - 1 + i % 3, int(point.y + 0.5) - 1 + i / 3);
+            ASSERT_GT(ink, 2) << width << " at " << point.x;
+        }
     }
 }
 

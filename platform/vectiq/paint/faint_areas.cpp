@@ -13,6 +13,7 @@ constexpr int kShortestBar = 3;      // pixels
 constexpr size_t kPieceCorners = 5;  // of a triangle or quadrilateral, with the first one again
 constexpr double kShortestLine = 2;  // the pointed end of a letter's stroke is thinner than the rest, but shorter
 constexpr double kThickestBar = 0.98;
+constexpr double kLargestGap = 1.5;  // pixels, between the lines for two edges; none may pass a column's middle there
 constexpr double kSlimness = 16;     // thicknesses to a bar's length; a letter's stroke has fewer
 constexpr double kCollapsed = 0.07;  // pixels; cairo may pass over what is thinner
 constexpr double kNeedle = 0.5;      // the same for areas with a thin end
@@ -61,19 +62,27 @@ void FaintAreas::finishChain() {
 }
 
 void FaintAreas::watchRuns(std::span<const Point> line, bool isCollapsed) {
+    double run = 0;
+    Point latest = {0, 0};
     for (size_t i = 1; i < line.size();) {
-        // A run ends where it has turned by 45 degrees.
+        const Point start = line[i] - line[i - 1];
+        if (start == Point{0, 0}) {
+            ++i;
+            continue;
+        }
+        // A run ends where it has turned by 45 degrees. In a smooth bend the next one counts as no shorter.
+        const double least = dot(latest, start) > std::abs(cross(latest, start)) ? run : 0;
         const size_t first = m_edges.size();
-        Point start = {0, 0};
-        double run = 0;
+        run = 0;
         for (; i < line.size(); ++i) {
             const Point step = line[i] - line[i - 1];
             if (dot(start, step) < std::abs(cross(start, step))) break;
             if (step == Point{0, 0}) continue;
-            if (run == 0) start = step;
             run += length(step);
+            latest = step;
             m_edges.push_back({line[i - 1], line[i], run, isCollapsed});
         }
+        run = std::max(run, least);
         if (run < kShortestBar) m_edges.resize(first);
         for (Edge& edge : std::span(m_edges).subspan(first)) edge.run = run;
     }
@@ -84,7 +93,8 @@ void FaintAreas::strengthen(Pixel color) {
     for (const Edge& edge : m_edges) edge.from == edge.to ? findSpeck(edge.from, Ink(color)) : findBars(edge, color);
     m_edges.clear();
     for (size_t i = 0; i < m_found.count(); ++i) {
-        if (m_found[i].size() == 1 || lengthOf(m_found[i]) >= kShortestLine) m_lines.draw(m_found[i], color);
+        const Box box = boxAround(m_found[i]);
+        if (m_found[i].size() == 1 || length(box.high - box.low) >= kShortestLine) m_lines.draw(m_found[i], color);
     }
     m_found.clear();
 }
@@ -99,7 +109,7 @@ void FaintAreas::findSpeck(Point at, Ink ink) {
         const Quad shares = ink.sharesOf(Quad{pixels[0], pixels[1], pixels[2]}, Quad{under[0], under[1], under[2]});
         sum += shares[0] + shares[1] + shares[2];
     }
-    if (sum < kFaintSpeck * Ink::kFull && !continuesLatest(at)) m_found.moveTo(at);
+    if (sum < kFaintSpeck * Ink::kFull && !continuesLatest(at, 1)) m_found.moveTo(at);
 }
 
 // Looks across the edge in each column that it passes, or in each row if it is steep.
@@ -154,21 +164,21 @@ void FaintAreas::findBars(const Edge& edge, Pixel color) {
         m_canvas.spend(int64_t{end - begin} * limits::kPointWork);
         if (end - begin < std::min(kShortestBar, last - first)) continue;
         const Point shift = {0, beside};
-        const auto at = [&](int x) {
-            return turned(from + step * (std::clamp<double>(x, from.x, to.x) - from.x) + shift);
-        };
-        isBackward ? addLine(at(end), at(begin)) : addLine(at(begin), at(end));
+        // The next edge goes on where this one ends, which may lie between two columns.
+        const Point start = turned((begin == first ? from : from + step * (begin - from.x)) + shift),
+                    stop = turned((end == last ? to : from + step * (end - from.x)) + shift);
+        isBackward ? addLine(stop, start) : addLine(start, stop);
     }
 }
 
 void FaintAreas::addLine(Point from, Point to) {
-    if (!continuesLatest(from)) m_found.moveTo(from);
+    if (!continuesLatest(from, kLargestGap)) m_found.moveTo(from);
     m_found.lineTo(to);
 }
 
-bool FaintAreas::continuesLatest(Point from) const {
+bool FaintAreas::continuesLatest(Point from, double reach) const {
     const size_t count = m_found.count();
-    return count > 0 && length(m_found[count - 1].back() - from) <= 1;
+    return count > 0 && length(m_found[count - 1].back() - from) <= reach;
 }
 
 }  // namespace vectiq
