@@ -211,6 +211,14 @@ TEST(Painter, AWindingRoadThinnerThanAPixelHasNoGaps) {
     }
 }
 
+TEST(Painter, ADenseHatchOfThinAreasStaysUpright) {
+    Sketch sketch;
+    for (double x = 10; x < 90; x += 1.3)
+        sketch.add(VECTIQ_POLYGON, {{x, 10}, {x + 0.1, 10}, {x + 0.1, 90}, {x, 90}}, brush());
+    const Bitmap bitmap = sketch.paint();
+    for (int x = 0; x < 100; ++x) EXPECT_NEAR(bitmap.ink(x, 20), bitmap.ink(x, 80), 0.1) << x;
+}
+
 TEST(Painter, ASmallCurvedAreaGetsNoDotsHoweverManyCornersItHas) {
     for (const int pieces : {20, 100, 1000}) {
         const Bitmap letter = paintOne(VECTIQ_POLYGON, band(4, 3.5, pieces, 1, 5.6), brush());

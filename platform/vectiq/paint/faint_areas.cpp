@@ -13,7 +13,6 @@ constexpr int kShortestBar = 3;      // pixels
 constexpr size_t kPieceCorners = 5;  // of a triangle or quadrilateral, with the first one again
 constexpr double kShortestLine = 2;  // the pointed end of a letter's stroke is thinner than the rest, but shorter
 constexpr double kThickestBar = 0.98;
-constexpr double kLargestGap = 1.5;  // pixels, between the lines for two edges; none may pass a column's middle there
 constexpr double kSlimness = 16;     // thicknesses to a bar's length; a letter's stroke has fewer
 constexpr double kCollapsed = 0.07;  // pixels; cairo may pass over what is thinner
 constexpr double kNeedle = 0.5;      // the same for areas with a thin end
@@ -109,7 +108,7 @@ void FaintAreas::findSpeck(Point at, Ink ink) {
         const Quad shares = ink.sharesOf(Quad{pixels[0], pixels[1], pixels[2]}, Quad{under[0], under[1], under[2]});
         sum += shares[0] + shares[1] + shares[2];
     }
-    if (sum < kFaintSpeck * Ink::kFull && !continuesLatest(at, 1)) m_found.moveTo(at);
+    if (sum < kFaintSpeck * Ink::kFull && !continuesLatest(at)) m_found.moveTo(at);
 }
 
 // Looks across the edge in each column that it passes, or in each row if it is steep.
@@ -172,13 +171,15 @@ void FaintAreas::findBars(const Edge& edge, Pixel color) {
 }
 
 void FaintAreas::addLine(Point from, Point to) {
-    if (!continuesLatest(from, kLargestGap)) m_found.moveTo(from);
+    // Between the lines for two edges there may be others that pass no column's middle.
+    const Point step = to - from;
+    if (!continuesLatest(from - step * (0.5 / length(step)))) m_found.moveTo(from);
     m_found.lineTo(to);
 }
 
-bool FaintAreas::continuesLatest(Point from, double reach) const {
+bool FaintAreas::continuesLatest(Point from) const {
     const size_t count = m_found.count();
-    return count > 0 && length(m_found[count - 1].back() - from) <= reach;
+    return count > 0 && length(m_found[count - 1].back() - from) <= 1;
 }
 
 }  // namespace vectiq

@@ -38,7 +38,7 @@ private:
     void findSpeck(Point at, Ink ink);
     void findBars(const Edge& edge, Pixel color);
     void addLine(Point from, Point to);
-    bool continuesLatest(Point from, double reach) const;
+    bool continuesLatest(Point from) const;
 
     Canvas& m_canvas;
     ThinLines m_lines;
