@@ -210,7 +210,11 @@ WT_Result SaveContext::SaveLine(const Point3& from, const Point3& to, const Pen&
 WT_Result SaveContext::SaveArea(Line outline, const ObjectRecord& record) {
     const bool isFlat = outline.size() < 4;
     const bool hasBorder = record.pen.style != VECTIQ_PEN_NONE && !PenIsLikeFill(record);
-    if (outline.empty() || !FillIsVisible(record) || (isFlat && hasBorder)) return SavePolyline(outline, record.pen);
+    if (outline.empty() || !FillIsVisible(record) || (isFlat && hasBorder)) {
+        Pen pen = record.pen;
+        if (!hasBorder) pen.realWidth = 0;  // as wide as the last line, it would cover more than the area did
+        return SavePolyline(outline, pen);
+    }
     if (isFlat) {
         SetSavePen({sizeof(Pen), VECTIQ_PEN_SOLID, 0, 0, record.brush.color, 0}, true);
     } else {

@@ -87,6 +87,11 @@ TEST(RoundTrip, ADrawingComesBackAsItWasPainted) {
              s.rotate(s.add(VECTIQ_ELLIPSE, {{15, 10}}, red + arc(0.001, 0.0005)), 30, {15, 10});
              s.add(VECTIQ_PATH, {{0, 20}, {40, 25}}, red + pen(1, VECTIQ_PEN_DASH) + pointTypes({6, 3}));
          }},
+        {"a white slit whose pen is wide",
+         [&](Sketch& s) {
+             s.add(VECTIQ_RECTANGLE, {{0, 0}, {40, 30}}, red);
+             s.add(VECTIQ_POLYGON, {{10, 10}, {30, 10}, {30, 10.2}, {10, 10.2}}, brush(kWhite) + pen(3, 0, kWhite));
+         }},
         {"arcs on large circles",
          [&](Sketch& s) {
              for (const double radius : {1e2, 1e4, 1e6}) {
