@@ -68,6 +68,18 @@ TEST(DWFXPageExtractor, ServesTheChildrenOfEachNamedCanvas) {
                                R"(<G s="&#x00E4;&#x000A;&quot;&lt;"/>)");
 }
 
+TEST(DWFXPageExtractor, KeepsTheDictionaryOfANamedCanvas) {
+    DWFXFixedPageResourceExtractor extractor(newStream(R"(<FixedPage><Canvas Name="dwfresource_1">
+        <Canvas.Resources><ResourceDictionary Source="a.dict"/></Canvas.Resources>
+        <Canvas.RenderTransform><MatrixTransform Matrix="2,0,0,2,0,0"/></Canvas.RenderTransform>
+        <Path/></Canvas><Canvas Name="dwfresource_2"><Path/></Canvas></FixedPage>)"),
+                                             true);
+    extractor.parse();
+    EXPECT_EQ(bytesOf(extractor.getResourceStream(u"dwfresource_1")),
+              R"(<Canvas><Canvas.Resources><ResourceDictionary Source="a.dict"/></Canvas.Resources><Path/></Canvas>)");
+    EXPECT_EQ(bytesOf(extractor.getResourceStream(u"dwfresource_2")), "<Path/>");
+}
+
 TEST(DWFXPageExtractor, KeepsWhatWasWholeBeforeAnError) {
     DWFXFixedPageResourceExtractor extractor(
         newStream(R"(<p><Canvas Name="dwfresource_1"><a/></Canvas><Canvas Name="dwfresource_2"><b/>)"), true);

@@ -52,6 +52,17 @@ std::unique_ptr<DWFInputStream> DWFXFixedPageResourceExtractor::getResourceStrea
 
 void DWFXFixedPageResourceExtractor::notifyStartElement(const char* name, const char** attributes) {
     if (m_canvasName) {
+        // The properties of the named Canvas belong to the page like its attributes, but the markup needs its
+        // dictionary.
+        const std::string_view element = name;
+        const bool isProperty = m_capture.depth() == m_rootDepth && element.starts_with("Canvas.");
+        if (m_skippedDepth > 0 || (isProperty && element != "Canvas.Resources")) {
+            ++m_skippedDepth;
+            return;
+        }
+        const char* none = nullptr;
+        if (isProperty && std::exchange(m_rootDepth, 1) == 0) m_capture.startElement("Canvas", &none);
+
         const auto rename = [this](std::string_view part) { return movableName(part); };
         return m_capture.startElement(name, m_renamedParts.in(attributes, rename));
     }
@@ -72,13 +83,13 @@ std::string DWFXFixedPageResourceExtractor::movableName(std::string_view name) c
 
 void DWFXFixedPageResourceExtractor::notifyEndElement(const char* name) {
     if (!m_canvasName) return;
-    if (m_capture.depth() > 0) {
-        m_capture.endElement(name);
-        // The properties of the named Canvas come first, and belong to the page like its attributes.
-        if (m_capture.depth() == 0 && std::string_view(name).starts_with("Canvas.")) m_capture.take();
+    if (m_skippedDepth > 0) {
+        --m_skippedDepth;
         return;
     }
+    if (m_capture.depth() > m_rootDepth) return m_capture.endElement(name);
 
+    if (std::exchange(m_rootDepth, 0) > 0) m_capture.endElement("Canvas");
     m_resources.try_emplace(*m_canvasName, std::make_shared<const std::string>(m_capture.take()));
     m_canvasName.reset();
 }
