@@ -60,6 +60,12 @@ bool PenIsLikeFill(const ObjectRecord& r) {
     return r.brush.style == VECTIQ_BRUSH_SOLID && r.brush.color == r.pen.color;
 }
 
+// What the kernel draws along a closed figure: with a fill of the pen's colour no more than the thinnest line.
+Pen BorderPen(const ObjectRecord& r) {
+    if (r.pen.style == VECTIQ_PEN_NONE || !PenIsLikeFill(r)) return r.pen;
+    return {sizeof(Pen), VECTIQ_PEN_SOLID, 0, 0, r.pen.color, 0};
+}
+
 int32_t HorizontalAlignment(int32_t alignment) {
     if (alignment & VECTIQ_ALIGN_CENTER) return WT_Text_HAlign::Center;
     return alignment & VECTIQ_ALIGN_RIGHT ? WT_Text_HAlign::Right : WT_Text_HAlign::Left;
@@ -211,9 +217,7 @@ WT_Result SaveContext::SaveArea(Line outline, const ObjectRecord& record) {
     const bool isFlat = outline.size() < 4;
     const bool hasBorder = record.pen.style != VECTIQ_PEN_NONE && !PenIsLikeFill(record);
     if (outline.empty() || !FillIsVisible(record) || (isFlat && hasBorder)) {
-        Pen pen = record.pen;
-        if (!hasBorder) pen.realWidth = 0;  // as wide as the last line, it would cover more than the area did
-        return SavePolyline(outline, pen);
+        return SavePolyline(outline, BorderPen(record));
     }
     if (isFlat) {
         SetSavePen({sizeof(Pen), VECTIQ_PEN_SOLID, 0, 0, record.brush.color, 0}, true);
@@ -234,12 +238,13 @@ WT_Result SaveContext::SaveEllipse(const ObjectRecord& record, double radiusY) {
                                                      Length(radiusY), 0, 0, 0)));
         if (PenIsLikeFill(record)) return WT_Result::Success;
     }
-    return SaveEllipseLine(record, radiusY, 0, 0);
+    return SaveEllipseLine(record, BorderPen(record), radiusY, 0, 0);
 }
 
-WT_Result SaveContext::SaveEllipseLine(const ObjectRecord& record, double radiusY, uint16_t from, uint16_t to) {
-    if (record.pen.style == VECTIQ_PEN_NONE) return WT_Result::Success;
-    SetSavePen(record.pen);
+WT_Result SaveContext::SaveEllipseLine(const ObjectRecord& record, const Pen& pen, double radiusY, uint16_t from,
+                                       uint16_t to) {
+    if (pen.style == VECTIQ_PEN_NONE) return WT_Result::Success;
+    SetSavePen(pen);
     WT_TRY(Write(m_factory.Create_Outline_Ellipse(Position(record.points[0]), Length(record.radiusX), Length(radiusY),
                                                   from, to, 0)));
     // A viewer that knows no arcs would displace the lines that follow one in the same Path.
@@ -264,11 +269,12 @@ WT_Result SaveContext::SaveArc(const ObjectRecord& record, double radiusY) {
         return SaveObjectOutline(record);
     }
 
-    WT_TRY(SaveEllipseLine(record, radiusY, AngleOf(from), AngleOf(to)));
+    const Pen pen = isClosed ? BorderPen(record) : record.pen;
+    WT_TRY(SaveEllipseLine(record, pen, radiusY, AngleOf(from), AngleOf(to)));
     if (!isClosed) return WT_Result::Success;
-    if (record.type == VECTIQ_CHORD) return SaveLine(first, second, record.pen);
-    WT_TRY(SaveLine(record.points[0], first, record.pen));
-    return SaveLine(record.points[0], second, record.pen);
+    if (record.type == VECTIQ_CHORD) return SaveLine(first, second, pen);
+    WT_TRY(SaveLine(record.points[0], first, pen));
+    return SaveLine(record.points[0], second, pen);
 }
 
 // In straight pieces that stray by half a step of the grid at most.
@@ -311,7 +317,8 @@ WT_Result SaveContext::SaveOutline(const Outline& outline, const ObjectRecord& r
         if (i + 1 < points.size() && types[i + 1] != VECTIQ_MOVE_TO) continue;
         const bool isClosed = types[i] & VECTIQ_CLOSE_FIGURE;
         if (line.size() == 1 || (isClosed && line.back() != line.front())) line.push_back(line.front());
-        WT_TRY(isClosed && figures == 1 ? SaveArea(line, record) : SavePolyline(line, record.pen));
+        WT_TRY(isClosed && figures == 1 ? SaveArea(line, record)
+                                        : SavePolyline(line, isClosed ? BorderPen(record) : record.pen));
     }
     // Else the file would join path after path into one line, and hold it all.
     return m_file.flush_deferred_drawable();

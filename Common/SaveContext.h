@@ -44,7 +44,7 @@ private:
     // With the record's fill and pen. REQUIRES: the outline ends with its first point, or is empty.
     WT_Result SaveArea(Line outline, const ObjectRecord& record);
     WT_Result SaveEllipse(const ObjectRecord& record, double radiusY);
-    WT_Result SaveEllipseLine(const ObjectRecord& record, double radiusY, uint16_t from, uint16_t to);
+    WT_Result SaveEllipseLine(const ObjectRecord& record, const Pen& pen, double radiusY, uint16_t from, uint16_t to);
     WT_Result SaveArc(const ObjectRecord& record, double radiusY);
     void AddCurve(std::vector<WT_Logical_Point>& line, Points curve) const;
     WT_Result SaveOutline(const Outline& outline, const ObjectRecord& record);

@@ -87,10 +87,14 @@ TEST(RoundTrip, ADrawingComesBackAsItWasPainted) {
              s.rotate(s.add(VECTIQ_ELLIPSE, {{15, 10}}, red + arc(0.001, 0.0005)), 30, {15, 10});
              s.add(VECTIQ_PATH, {{0, 20}, {40, 25}}, red + pen(1, VECTIQ_PEN_DASH) + pointTypes({6, 3}));
          }},
-        {"a white slit whose pen is wide",
+        {"white slits whose pens are wide",
          [&](Sketch& s) {
+             const Change white = brush(kWhite) + pen(3, 0, kWhite);
              s.add(VECTIQ_RECTANGLE, {{0, 0}, {40, 30}}, red);
-             s.add(VECTIQ_POLYGON, {{10, 10}, {30, 10}, {30, 10.2}, {10, 10.2}}, brush(kWhite) + pen(3, 0, kWhite));
+             s.add(VECTIQ_POLYGON, {{10, 10}, {30, 10}, {30, 10.2}, {10, 10.2}}, white);
+             s.add(VECTIQ_ELLIPSE, {{20, 5}}, white + arc(10, 0.1));
+             s.add(VECTIQ_CHORD, {{20, 10}}, white + arc(10, 0, 80, 20));
+             s.add(VECTIQ_PATH, {{10, 25}, {30, 25}, {10, 27}, {30, 27}}, white + pointTypes({6, 3, 6, 3}));
          }},
         {"arcs on large circles",
          [&](Sketch& s) {
