@@ -387,8 +387,9 @@ template <auto handle, class Area>
 WT_Result UnlessTransparent(Area& area, WT_File& file) {
     const WT_Rendition& rendition = file.rendition();
     const WT_Color& color = rendition.color();
-    const bool isKnown = color.index() == WT_Color::no_index || rendition.color_map().contains(color.index());
-    return isKnown && color.rgba().a == 0 ? WT_Result() : IfVisible<handle>(area, file);
+    const bool isTransparent =
+        color.rgba().a == 0 && (color.index() == WT_Color::no_index || rendition.color_map().contains(color.index()));
+    return isTransparent ? WT_Result() : IfVisible<handle>(area, file);
 }
 
 }  // namespace

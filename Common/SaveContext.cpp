@@ -60,10 +60,11 @@ bool PenIsLikeFill(const ObjectRecord& r) {
     return r.brush.style == VECTIQ_BRUSH_SOLID && r.brush.color == r.pen.color;
 }
 
+Pen ThinnestPen(RastiqColor color) { return {sizeof(Pen), VECTIQ_PEN_SOLID, 0, 0, color, 0}; }
+
 // What the kernel draws along a closed figure: with a fill of the pen's colour no more than the thinnest line.
 Pen BorderPen(const ObjectRecord& r) {
-    if (r.pen.style == VECTIQ_PEN_NONE || !PenIsLikeFill(r)) return r.pen;
-    return {sizeof(Pen), VECTIQ_PEN_SOLID, 0, 0, r.pen.color, 0};
+    return r.pen.style == VECTIQ_PEN_NONE || !PenIsLikeFill(r) ? r.pen : ThinnestPen(r.pen.color);
 }
 
 int32_t HorizontalAlignment(int32_t alignment) {
@@ -220,7 +221,7 @@ WT_Result SaveContext::SaveArea(Line outline, const ObjectRecord& record) {
         return SavePolyline(outline, BorderPen(record));
     }
     if (isFlat) {
-        SetSavePen({sizeof(Pen), VECTIQ_PEN_SOLID, 0, 0, record.brush.color, 0}, true);
+        SetSavePen(ThinnestPen(record.brush.color), true);
     } else {
         SetSaveColor(record.brush.color);
     }

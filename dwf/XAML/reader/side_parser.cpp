@@ -168,9 +168,10 @@ void WT_XAML_W2X_Parser::close_container() {
 }
 
 void WT_XAML_W2X_Parser::charge_object(const Class_Reader& reader, const WT_Object& object) {
-    if (!reader.is_drawable) return charge(reader.weigh(object));
-    m_turn.drawables.spend(reader.weigh(object));
-    hold(reader.weigh(object));
+    const size_t bytes = reader.weigh(object);
+    if (!reader.is_drawable) return charge(bytes);
+    m_turn.drawables.spend(bytes);
+    hold(bytes);
 }
 
 void WT_XAML_W2X_Parser::charge(size_t bytes) {
