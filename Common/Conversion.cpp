@@ -23,16 +23,21 @@ int StartDrawing(Vector* vector, LayerTable& layers) {
     return Vectiq_SetBackgroundColor(vector, kWhite);
 }
 
-// What a stream that names no background is shown on: the colour of the paper or of a preview, or white. Before version
-// 6.00 it begins with white lines on black, and its writer may state only what differs; so white lines get the black
-// unless something else would vanish in it.
-RastiqColor DefaultBackground(const LoadContext& context, int32_t version) {
+// What a drawing that names no background is shown on: the colour of the paper or of a preview, or white, unless the
+// drawing would vanish in it. Writers that know no paper may call it black, and draw in black on it. A stream that
+// `beginsOnBlack` has white lines by default, and its writer may state only what differs. Texts and areas say less than
+// lines: they may stand on strips of colour, or mask what lies below.
+RastiqColor DefaultBackground(const LoadContext& context, bool beginsOnBlack) {
     const RastiqColor known =
         context.paper ? SwapRedAndBlue(context.paper->color()) : Vectiq_GetBackgroundColor(context.vector);
-    // Writers that know no paper may call it black, and draw in black on it.
-    if (known == kBlack && context.hasBlack && !context.hasColor) return kWhite;
-    const bool isForBlack = version < w2d::first_package_version && context.hasWhiteLines && !context.hasBlack;
-    return known == kWhite && isForBlack ? kBlack : known;
+    const InkTally &white = context.whiteInk, &dark = context.darkInk;
+    if (known == kBlack) {
+        const bool isForWhite = dark.lines + dark.texts > white.lines + white.texts;
+        return isForWhite || (context.isAllDark && dark.areas > 0) ? kWhite : kBlack;
+    }
+    const size_t darkSpots = dark.texts + dark.areas;
+    const bool isForBlack = dark.lines == 0 && (white.lines > darkSpots || (white.texts > 0 && darkSpots == 0));
+    return known == kWhite && beginsOnBlack && isForBlack ? kBlack : known;
 }
 
 }  // namespace
@@ -50,8 +55,9 @@ int ConvertW2dToVector(LoadContext& context, Vector* vector, ImageDecodeFunction
     if (result == FLT_NO_MEMORY || context.watch.refused() || context.pageIsRefused) return FLT_NO_MEMORY;
     if (result != FLT_SUCCESS && !context.drawn) return result;
 
-    if (!fixedPages && !context.hasBackground) {
-        FLT_TRY(Vectiq_SetBackgroundColor(vector, DefaultBackground(context, file.stream_version())));
+    if (!context.hasBackground) {
+        const bool beginsOnBlack = !fixedPages && file.stream_version() < w2d::first_package_version;
+        FLT_TRY(Vectiq_SetBackgroundColor(vector, DefaultBackground(context, beginsOnBlack)));
     }
     Vectiq_SetPaintLimit(vector, context.allowance.paintLimit());
     PutExtents(vector, nullptr, nullptr);

@@ -69,16 +69,24 @@ ObjectRecord NewRecord(const Drawing& drawing, int32_t type, std::span<Point3> p
 }
 
 // An image's pen means nothing.
-void NoteColors(LoadContext& context, const ObjectRecord& record) {
+// Black, or what the inks of a press make of it.
+bool IsDark(RastiqColor color) {
+    constexpr RastiqColor kDarkest = 0x30;
+    return (color & 0xFF) < kDarkest && (color >> 8 & 0xFF) < kDarkest && color >> 16 < kDarkest;
+}
+
+void NoteInk(LoadContext& context, const ObjectRecord& record) {
     if (record.type == VECTIQ_IMAGE) return;
-    const bool isLineOrText = record.type == VECTIQ_TEXT || record.brush.style == VECTIQ_BRUSH_HOLLOW;
-    context.hasWhiteLines |= isLineOrText && record.pen.color == 0xFFFFFF;
-    (record.pen.color == 0 ? context.hasBlack : context.hasColor) = true;
+    const bool isDark = IsDark(record.pen.color);
+    context.isAllDark &= isDark;
+    if (!isDark && record.pen.color != 0xFFFFFF) return;
+    InkTally& ink = isDark ? context.darkInk : context.whiteInk;
+    ++(record.type == VECTIQ_TEXT ? ink.texts : record.brush.style == VECTIQ_BRUSH_HOLLOW ? ink.lines : ink.areas);
 }
 
 int Add(LoadContext& context, const ObjectRecord& record, ObjectHandle& object) {
     FLT_TRY(context.allowance.check(context.vector));
-    NoteColors(context, record);
+    NoteInk(context, record);
     FLT_TRY(Vectiq_AddObject(context.vector, &context.layers.current, record.type, &record, &object));
     if (!context.firstObject) context.firstObject = object;
     return FLT_SUCCESS;

@@ -29,6 +29,11 @@ struct LayerTable {
     std::optional<LayerHandle> initial;
 };
 
+// How many objects have a colour.
+struct InkTally {
+    size_t lines = 0, texts = 0, areas = 0;
+};
+
 struct LoadContext {
     // Sniffs the file.
     explicit LoadContext(const char16_t* name) : kind(SniffDwfHeader(name)), fileName(name) {}
@@ -57,7 +62,9 @@ struct LoadContext {
     Vector* vector = nullptr;
     int status = FLT_SUCCESS;  // else what stopped the drawing
     bool drawn = false;        // a line or polygon has been added
-    bool hasBackground = false, hasWhiteLines = false, hasBlack = false, hasColor = false;
+    bool hasBackground = false;
+    InkTally whiteInk, darkInk;
+    bool isAllDark = true;
     int32_t unitsCode = -1;
     // Of the package's resource that is being read.
     ObjectHandle firstObject = nullptr;  // once there is one

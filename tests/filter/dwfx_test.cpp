@@ -52,6 +52,13 @@ TEST_F(DwfxLoad, ThePapersColourIsTheBackground) {
     ASSERT_EQ(loadSheets({sheet}), 1);
     EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0xFFFFFFu);
     EXPECT_EQ(drawing.objects().size(), 1u);
+
+    sheet.paper = "<Paper units='in' width='8' height='6' color='0 0 0'/>";
+    ASSERT_EQ(loadSheets({sheet}), 1);
+    EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0u);
+    sheet.markup += "<Path Stroke='#000000' Data='M0,0L8000,6000'/>";
+    ASSERT_EQ(loadSheets({sheet}), 1);
+    EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0xFFFFFFu) << "or the black line would vanish";
 }
 
 TEST_F(DwfxLoad, GraphicsOfOneSheetMeetOnItsPaperTheHighestOnTop) {
