@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "Common/LineStyles.h"
+#include "Common/TextAngles.h"
 #include "Common/TextFaces.h"
 #include "Common/W2dStream.h"
 #include "Common/limits.h"
@@ -68,13 +69,13 @@ ObjectRecord NewRecord(const Drawing& drawing, int32_t type, std::span<Point3> p
     return record;
 }
 
-// An image's pen means nothing.
 // Black, or what the inks of a press make of it.
 bool IsDark(RastiqColor color) {
     constexpr RastiqColor kDarkest = 0x30;
     return (color & 0xFF) < kDarkest && (color >> 8 & 0xFF) < kDarkest && color >> 16 < kDarkest;
 }
 
+// An image's pen means nothing.
 void NoteInk(LoadContext& context, const ObjectRecord& record) {
     if (record.type == VECTIQ_IMAGE) return;
     const bool isDark = IsDark(record.pen.color);
@@ -211,7 +212,7 @@ bool SetupTextFont(FontRecord& record, const WT_Font& font) {
     const WT_Font_Style style = font.style().value();
 
     record.height = DWFCore::trunc_i32(font.height().value() * std::min(widthScale, 1.0));
-    record.escapement = record.orientation = DWFCore::trunc_i32(rotation * 10);
+    record.escapement = record.orientation = EscapementOf(rotation);
     record.weight = style.bold ? VECTIQ_WEIGHT_BOLD : 0;
     record.italic = style.italic;
     record.underline = style.underlined;

@@ -1,9 +1,11 @@
 #include "Common/DrawingScale.h"
-#include "dwfcore/Truncate.h"
 
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+
+#include "Common/TextAngles.h"
+#include "dwfcore/Truncate.h"
 
 namespace dwffilter {
 namespace {
@@ -69,7 +71,7 @@ void MirrorText(ObjectRecord& text, double turn) {
         text.points[0].x += drop * std::sin(radians);
         text.points[0].y -= drop * std::cos(radians);
     }
-    text.font.escapement = DWFCore::trunc_i32(WithinTurn(angle) * 10 + 0.5);
+    text.font.escapement = EscapementOf(angle);
 }
 
 void ScaleRecord(ObjectRecord& record, const Placement& placement) {

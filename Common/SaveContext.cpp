@@ -7,6 +7,7 @@
 
 #include "Common/LineStyles.h"
 #include "Common/Results.h"
+#include "Common/TextAngles.h"
 #include "Common/limits.h"
 #include "dwf/duzizu/drawables/ellipse.h"
 #include "dwf/duzizu/drawables/polyline.h"
@@ -336,17 +337,14 @@ WT_Result SaveContext::SaveObjectOutline(const ObjectRecord& record) {
 // ---- Texts ----
 
 WT_Result SaveContext::SaveText(const ObjectRecord& record) {
-    constexpr double kStepsPerTenthOfDegree = WT_Ellipse::full_turn / 3600.0;
     const FontRecord& font = record.font;
-    const auto rotation = static_cast<uint16_t>(DWFCore::trunc_i32(font.escapement * kStepsPerTenthOfDegree));
-
     SetSaveColor(record.pen.color);
     WT_Rendition& wanted = m_file.wanted_rendition();
     const WT_Font& before = wanted.font();
-    wanted.font() =
-        WT_Font(unicode::field_text(font.faceName), font.weight >= VECTIQ_WEIGHT_BOLD, font.italic, font.underline,
-                font.charSet, font.pitchAndFamily & 0x0F, font.pitchAndFamily & 0xF0, Length(record.textHeight),
-                rotation, before.width_scale().value(), before.spacing().value(), before.oblique().value(), 0);
+    wanted.font() = WT_Font(unicode::field_text(font.faceName), font.weight >= VECTIQ_WEIGHT_BOLD, font.italic,
+                            font.underline, font.charSet, font.pitchAndFamily & 0x0F, font.pitchAndFamily & 0xF0,
+                            Length(record.textHeight), RotationOf(font.escapement), before.width_scale().value(),
+                            before.spacing().value(), before.oblique().value(), 0);
     wanted.text_halign().set(HorizontalAlignment(record.alignment));
     if (adjustFont) adjustFont(record, wanted);
     return Write(m_factory.Create_Text(Position(record.points[0]), record.text));

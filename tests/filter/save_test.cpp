@@ -220,6 +220,23 @@ TEST_F(Save, AttributesSurviveARoundTrip) {
     EXPECT_NEAR(o[4].textHeight, 0.4, 1e-9);
 }
 
+TEST_F(Save, ATextKeepsItsAngleHoweverOftenItIsSaved) {
+    constexpr int kTexts = 977;
+    std::string texts = "L 0,0 9,9 ";
+    for (int i = 0; i < kTexts; ++i) texts += "(Font (Height 5)(Rotation " + std::to_string(i * 67) + "))(Text 5,5 a)";
+    ASSERT_EQ(load(stream(texts)), 1);
+    for (const int32_t format : {FLT_FORMAT_DWF, FLT_FORMAT_DWF, FLT_FORMAT_DWFX, FLT_FORMAT_DWFX}) {
+        SaveRequest request{fileName.c_str(), format, FLT_DATA_VECTOR, &drawing};
+        ASSERT_EQ(fltSave(&request), 1);
+        ASSERT_EQ(fltLoad(&loadRequest), 1);
+        const std::vector<Object> objects = drawing.objects();
+        ASSERT_EQ(objects.size(), 1u + kTexts);
+        for (int i = 0; i < kTexts; ++i) {
+            ASSERT_EQ(objects[1 + i].font.escapement, std::lround(i * 67 * 3600 / 65536.) % 3600) << i;
+        }
+    }
+}
+
 TEST_F(Save, ATiltedEllipseStaysTilted) {
     ASSERT_EQ(load(stream("(Ellipse 0,0 1000,10 0,0 8192)")), 1);
     ASSERT_EQ(save(), 1);
