@@ -101,14 +101,15 @@ DWFResource* SideFileOf(const DWFResource& page, const DWFSection& section) {
     return nullptr;
 }
 
-// A transform that the file refuses leaves it its default one.
-void SetPageTransform(WT_XAML_File& file, const DWFResource& page, const DWFPaper& paper) {
+// False for a transform that the file refuses, which leaves it its default one.
+bool SetPageTransform(WT_XAML_File& file, const DWFResource& page, const DWFPaper& paper) {
     constexpr double kInchesPerMillimeter = 0.03937;
     const auto* graphic = dynamic_cast<const DWFGraphicResource*>(&page);
-    if (!graphic) return;
+    if (!graphic) return false;
     const DWFGraphicResource::Matrix& m = graphic->transform();
-    file.setPageTransform(WT_Matrix2D({m[0], m[1], 0, m[4], m[5], 0, m[12], m[13], 1}), paper.width(), paper.height(),
-                          paper.units() == DWFPaper::eMillimeters ? kInchesPerMillimeter : 1);
+    return file.setPageTransform(WT_Matrix2D({m[0], m[1], 0, m[4], m[5], 0, m[12], m[13], 1}), paper.width(),
+                                 paper.height(), paper.units() == DWFPaper::eMillimeters ? kInchesPerMillimeter : 1) ==
+           WT_Result::Success;
 }
 
 // The host's decoder tells the formats apart by itself.
@@ -147,9 +148,7 @@ int LoadFixedPage(LoadContext& context, DWFSection& section, DWFResource& page, 
 
     const auto* sheet = dynamic_cast<const DWFEPlotSection*>(&section);
     const DWFPaper* paper = sheet ? sheet->paper() : nullptr;
-    if (paper) SetPageTransform(file, page, *paper);
-    const WT_Matrix2D& toPaper = file.page_transform().to_paper();
-    if (!toPaper.is_identity()) context.toPaper = toPaper;
+    if (paper && SetPageTransform(file, page, *paper)) context.toPaper = file.page_transform().to_paper();
     FLT_TRY(Vectiq_SetBackgroundColor(context.vector, SwapRedAndBlue(paper ? paper->color() : DWFPaper::kWhite)));
 
     KeepFirstFailure(result, ReadObjects(file, context, decodeImage));

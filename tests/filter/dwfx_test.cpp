@@ -62,7 +62,8 @@ TEST_F(DwfxLoad, ThePapersColourIsTheBackground) {
 }
 
 TEST_F(DwfxLoad, GraphicsOfOneSheetMeetOnItsPaperTheHighestOnTop) {
-    // Each with a line of its own units. On the paper they begin at 0,0, at 0,3 and, turned, at 8,0; the last is empty.
+    // Each with a line of its own units. On the paper they begin at 0,0, at 0,3 and, turned, at 8,0; one is empty, and
+    // the last, which states no units, is drawn in inches.
     Parts parts = dwfxParts({kLine});
     const auto add = [&](int number, const std::string& order, const std::string& transform, const std::string& line) {
         const std::string name = "dwfresource_" + std::to_string(number);
@@ -79,6 +80,7 @@ TEST_F(DwfxLoad, GraphicsOfOneSheetMeetOnItsPaperTheHighestOnTop) {
     add(3, "-1", "0.001 0 0 0 0 0.001 0 0 0 0 1 0 0 0 0 1", "<Path Stroke='#000003' Data='M0,6000h4000'/>");
     add(4, "0", "0 0.002 0 0 -0.002 0 0 0 0 0 1 0 0 0 0 1", "<Path Stroke='#000004' Data='M0,4000h1000'/>");
     add(5, "2", "0.001 0 0 0 0 0.001 0 0 0 0 1 0 0 0 0 1", "");
+    add(6, "3", "1 0 0 0 0 1 0 0 0 0 1 0 0 0 0 1", "<Path Stroke='#000006' Data='M5,2h2'/>");
     ASSERT_EQ(load(packDwfx(parts)), 1);
     std::vector<std::pair<RastiqColor, Points>> lines;
     const XY corner = drawing.objects().at(0).at[0];
