@@ -63,7 +63,8 @@ bool PenIsLikeFill(const ObjectRecord& r) {
 
 Pen ThinnestPen(RastiqColor color) { return {sizeof(Pen), VECTIQ_PEN_SOLID, 0, 0, color, 0}; }
 
-// What the kernel draws along a closed figure: with a fill of the pen's colour no more than the thinnest line.
+// For the lines that stand in for a closed figure. A pen of the fill's colour has added nothing to it, so they are the
+// thinnest.
 Pen BorderPen(const ObjectRecord& r) {
     return r.pen.style == VECTIQ_PEN_NONE || !PenIsLikeFill(r) ? r.pen : ThinnestPen(r.pen.color);
 }

@@ -142,7 +142,7 @@ enum {
     VECTIQ_PEN_NONE = 5,
 };
 
-// Ends and joints are round. Around a solid fill of its own colour any pen draws the thinnest solid line.
+// Ends and joints are round. A pen adds nothing to a solid fill of its own colour.
 typedef struct Pen {
     int32_t size;
     int32_t style;
