@@ -101,7 +101,7 @@ WT_Result OpenPage(WT_XAML_File& file, OpcHelper& parts, const Layout& layout) {
 int SaveObjects(Vector& vector, WT_XAML_File& file, const PageFonts& fonts, double scale) {
     WT_XAML_Class_Factory factory;
     SaveContext context(vector, scale, file, factory);
-    context.statesRoundEnds = true;
+    context.statesRoundEnds = context.keepsBackground = true;
     context.adjustFont = [&](const ObjectRecord& text, WT_Rendition& wanted) {
         fonts.Select(text, wanted);
         const double em = std::abs(text.textHeight) / CellHeightInEms(text.font);

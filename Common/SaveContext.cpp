@@ -170,7 +170,12 @@ int32_t SaveContext::NearestDefaultColorIndex(RastiqColor color) {
 }
 
 void SaveContext::SetSaveColor(RastiqColor color) {
-    m_file.wanted_rendition().color().set(NearestDefaultColorIndex(color), m_colors);
+    WT_Color& wanted = m_file.wanted_rendition().color();
+    if (keepsBackground && color == m_background) {
+        wanted.set(WT_Color_RGBA(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF));
+    } else {
+        wanted.set(NearestDefaultColorIndex(color), m_colors);
+    }
 }
 
 void SaveContext::SetSavePen(const Pen& pen, bool forPoint) {

@@ -30,6 +30,8 @@ public:
     std::function<void(const ObjectRecord& text, WT_Rendition& wanted)> adjustFont;
     // For files whose viewers would cut wide lines off square and lose lone points, unlike the painter.
     bool statesRoundEnds = false;
+    // For files whose paper has the very colour of the background, so that a mask in it has to match.
+    bool keepsBackground = false;
 
 private:
     using Points = std::span<const Point3>;

@@ -174,10 +174,10 @@ typedef struct SaveRequest {
 } SaveRequest;
 
 // Writes a classic DWF file on a grid of 32,000 steps, or a DWFx package of one sheet on a grid of 6,528 or 8,448.
-// Both have the nearest of 256 fixed colours, and neither images nor links. Frames, markers, hatches, the fills of
-// paths of several figures, `textWidth` and `strikeOut` are lost as well, and so is VECTIQ_FILL_WINDING: a star gets a
-// hole. The objects of a hidden layer are written as invisible ones, which fltLoad passes over. The file is written in
-// place, so a failure leaves it incomplete.
+// Both have the nearest of 256 fixed colours (in a DWFx, all that has the background's colour keeps it), and neither
+// images nor links. Frames, markers, hatches, the fills of paths of several figures, `textWidth` and `strikeOut` are
+// lost as well, and so is VECTIQ_FILL_WINDING: a star gets a hole. The objects of a hidden layer are written as
+// invisible ones, which fltLoad passes over. The file is written in place, so a failure leaves it incomplete.
 DWFFILTER_API int32_t fltSave(SaveRequest* request);
 
 // ---- Document properties ----

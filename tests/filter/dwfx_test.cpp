@@ -88,8 +88,11 @@ TEST_F(DwfxLoad, GraphicsOfOneSheetMeetOnItsPaperTheHighestOnTop) {
         lines.emplace_back(object.pen.color >> 16, object.at);
         for (XY& point : lines.back().second) point = {point.x - corner.x, point.y - corner.y};
     }
-    const std::vector<std::pair<RastiqColor, Points>> expected = {
-        {3, {{0, 0}, {4, 0}}}, {0, {{0, 0}, {8, 6}}}, {4, {{8, 0}, {8, 2}}}, {2, {{0, 3}, {2, 3}}}};
+    const std::vector<std::pair<RastiqColor, Points>> expected = {{3, {{0, 0}, {4, 0}}},
+                                                                  {0, {{0, 0}, {8, 6}}},
+                                                                  {4, {{8, 0}, {8, 2}}},
+                                                                  {2, {{0, 3}, {2, 3}}},
+                                                                  {6, {{5, 4}, {7, 4}}}};
     EXPECT_EQ(lines, expected);
 }
 
@@ -243,6 +246,15 @@ TEST_F(DwfxSave, LayersTextsAndBackgroundComeBack) {
               std::tuple(before.font.weight, before.font.underline, before.alignment));
     EXPECT_NEAR(text.textHeight / before.textHeight, 1, 0.05);
     EXPECT_THAT(part("*.fpage"), HasSubstr("<Path Fill=\"#000080\""));
+}
+
+TEST_F(DwfxSave, WhatHasTheColourOfTheBackgroundKeepsIt) {
+    ASSERT_EQ(load("(DWF V00.55)(Background 10,20,90,255)(Color 200,0,0,255) L 0,0 9000,6000 (Color 10,20,90,255)"
+                   "(LineWeight 900) L 0,6000 9000,0 (EndOfDWF)"),
+              1);
+    ASSERT_EQ(saveAndLoad(), 1);
+    EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0x5A140Au);
+    EXPECT_EQ(drawing.objects().at(1).pen.color, 0x5A140Au);
 }
 
 TEST_F(DwfxSave, DrawingsOfAnySizeKeepTheirShape) {
