@@ -23,7 +23,7 @@ void SetPaintViewRect(Vector* vector, int32_t width, int32_t height) {
     Vectiq_SetViewRect(vector, &view);
 }
 
-int Paint(Vector* vector, Bitmap& picture) {
+int Paint(Vector* vector, Bitmap& picture, int flags) {
     const std::unique_ptr<RastiqDC, void (*)(RastiqDC*)> dc(Rastiq_CreateBitmapDC(&picture), Rastiq_DeleteBitmapDC);
     if (!dc) return FLT_NO_MEMORY;
     Rastiq_FillBitmap(&picture, 0);
@@ -31,7 +31,7 @@ int Paint(Vector* vector, Bitmap& picture) {
     vector->paintRect = {0, 0, picture.width, picture.height};
     Vectiq_SetViewOffset(vector, 0, 0);
     SetPaintViewRect(vector, picture.width, picture.height);
-    return Vectiq_PaintToDC(dc.get(), vector, 1);
+    return Vectiq_PaintToDC(dc.get(), vector, flags);
 }
 
 }  // namespace
@@ -42,7 +42,7 @@ int PaintVector(const LoadRequest& request, Vector* vector, Bitmap& picture) {
     picture.hostWord = wanted.hostWord;
     FLT_TRY(Rastiq_AllocBitmapData(&picture, 1));
     if (request.paintOption == 1) vector->paintFlag = 1;
-    FLT_TRY(Paint(vector, picture));
+    FLT_TRY(Paint(vector, picture, wanted.bitsPerPixel == 1 ? VECTIQ_PAINT_FOR_1_BIT : 0));
 
     wanted.xResolution = request.pageOptions->xResolution;
     wanted.yResolution = request.pageOptions->yResolution;

@@ -77,7 +77,6 @@ std::vector<RastiqColor> Quantizer::choose(int size) {
 
 // Brightness alone would lose yellow lines on white paper and blue ones on black.
 std::vector<RastiqColor> Quantizer::chooseBlackAndWhite(Pixel paper) {
-    constexpr int kInkContrast = 112;  // under one half, which is all that a line between two rows gives to either
     const bool whitePaper = squaredDistance(paper, 0xFFFFFF) < squaredDistance(paper, 0);
     for (Cell& cell : m_cells) {
         const bool ink = std::ranges::max(differences(cell.pixel, paper)) >= kInkContrast;

@@ -13,6 +13,10 @@ using Pixel = uint32_t;
 
 inline constexpr Pixel kOpaque = 0xFF000000;
 
+// By how much a pixel of a picture of 1 bit differs from the paper in one of its colours to become ink. It is under one
+// half, which is all that a line between two rows gives to either.
+inline constexpr int kInkContrast = 112;
+
 constexpr RastiqColor toColor(Pixel pixel) { return (pixel & 0xFF) << 16 | (pixel & 0xFF00) | (pixel >> 16 & 0xFF); }
 
 // Swapping red and blue is its own inverse.

@@ -313,6 +313,10 @@ VECTIQ_API int Vectiq_SetViewRect(Vector* vector, const PixelRect* rect);
 // 1600 may take more, in step with its area. A new or emptied vector has no limit.
 VECTIQ_API int Vectiq_SetPaintLimit(Vector* vector, uint64_t work);
 
+// A flag of Vectiq_PaintToDC for a picture that will be cut down to 1 bit: thin lines and small texts become ink as a
+// whole where a broad line of their colour would.
+enum { VECTIQ_PAINT_FOR_1_BIT = 2 };
+
 // Fills the paint rectangle with the background, then paints the objects into it. The extents are centred and made as
 // large as fits, reaching the middle of the outermost pixels, so that a thin line along their edge is shown whole.
 // They are made smaller where a wide line along their edge needs the room.

@@ -127,6 +127,16 @@ TEST_F(Host, PicturesAreUprightAndTrueAtEveryDepth) {
 }
 
 TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
+TEST_F(Host, AThinGreyLineStaysWholeInAPictureOfOneBit) {
+    draw("(Color 134,134,134,255) P 5 0,0 200,0 200,100 0,100 0,0 L 0,40 200,43 ");
+    const Picture p = render("in.w2d --size 201x101 --bits 1");
+    for (int x = 2; x < 199; ++x) {
+        int ink = 0;
+        for (int y = 50; y < 70; ++y) ink += p.at(x, y) == 0;
+        ASSERT_GE(ink, 1) << x;
+    }
+}
+
     writeFile(scratch / "junk", "This is a letter, not a drawing.");
     writeFile(scratch / "cut", "(W2D V06.01) P 3 0,0 1,");
     const std::pair<std::string, std::string> cases[] = {

@@ -23,6 +23,17 @@ struct FigureFollower {
     const View& view;
 };
 
+// Half of a line between two rows still has to pass for ink, whatever the colour of a whole one that does.
+Pixel inFullContrast(Pixel color, Pixel paper) {
+    for (const int shift : {0, 8, 16}) {
+        const Pixel channel = Pixel{0xFF} << shift;
+        const int difference = int(color >> shift & 0xFF) - int(paper >> shift & 0xFF);
+        if (difference >= rastiq::kInkContrast) color |= channel;
+        if (difference <= -rastiq::kInkContrast) color &= ~channel;
+    }
+    return color;
+}
+
 }  // namespace
 
 Painter::Painter(Canvas& canvas, Point corner, const View& view)
@@ -42,7 +53,8 @@ void Painter::paint(const Store& store) {
 }
 
 void Painter::paintObject(const Object& object, const Shape& shape, const Style& style) {
-    const Pixel penColor = toPixel(object.penColor), brushColor = toPixel(object.brushColor);
+    const Pixel ownColor = toPixel(object.penColor), brushColor = toPixel(object.brushColor);
+    const Pixel penColor = paper ? inFullContrast(ownColor, *paper) : ownColor;
     if (shape.type != VECTIQ_TEXT) m_topmost.glyphs = {};
     const Inking inking(object, style);
     if (shape.type == VECTIQ_POLYGON && shape.points.size() == 3 && inking.solid && (inking.plain || !inking.hasPen)) {

@@ -20,6 +20,9 @@ public:
 
     void paint(const Store& store);
 
+    // For a picture of 1 bit, the paper from which its lines and texts are to stand out with all their pixels.
+    std::optional<Pixel> paper;
+
 private:
     // Glyphs as they were painted.
     struct Writing {

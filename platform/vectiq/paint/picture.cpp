@@ -31,12 +31,14 @@ View viewOf(const Vector& vector, const PixelRect& rect) {
     return view;
 }
 
-void paintTile(const Vector& vector, const View& view, const PixelRect& tile, BitmapRecord& bitmap) {
+void paintTile(const Vector& vector, const View& view, const PixelRect& tile, BitmapRecord& bitmap, int flags) {
     const VectiqDrawing::Settings& settings = *settingsOf(&vector);
     const int width = tile.right - tile.left, height = tile.bottom - tile.top;
     const double work = settings.paintLimit * std::max(1.0, width * height / limits::kPlainPicturePixels);
     Canvas canvas(width, height, rastiq::toPixel(settings.background), int64_t(std::min(work, 0x1p62)));
-    Painter(canvas, {double(tile.left), double(tile.top)}, view).paint(*storeOf(&vector));
+    Painter painter(canvas, {double(tile.left), double(tile.top)}, view);
+    if (flags & VECTIQ_PAINT_FOR_1_BIT) painter.paper = rastiq::toPixel(settings.background);
+    painter.paint(*storeOf(&vector));
     for (int y = 0; y < canvas.height(); ++y) {
         Rastiq_WritePixels(&bitmap, bitmap.height - 1 - (tile.top + y), tile.left, canvas.width(), canvas.row(y));
     }
@@ -44,7 +46,7 @@ void paintTile(const Vector& vector, const View& view, const PixelRect& tile, Bi
 
 }  // namespace
 
-int Vectiq_PaintToDC(RastiqDC* dc, const Vector* vector, int) {
+int Vectiq_PaintToDC(RastiqDC* dc, const Vector* vector, int flags) {
     if (!dc || !storeOf(vector)) return RASTIQ_BAD_ARGUMENT;
     if (const int result = Rastiq_BeginRowAccess(dc->bitmap, 0); result != RASTIQ_SUCCESS) return result;
     const PixelRect whole = {0, 0, dc->bitmap->width, dc->bitmap->height};
@@ -57,7 +59,7 @@ int Vectiq_PaintToDC(RastiqDC* dc, const Vector* vector, int) {
         const int height = std::min(limits::kTilePixels / width, limits::kTileSide);
         for (int top = area.top; top < area.bottom; top += height) {
             for (int left = area.left; left < area.right; left += width) {
-                paintTile(*vector, view, overlap(area, {left, top, left + width, top + height}), *dc->bitmap);
+                paintTile(*vector, view, overlap(area, {left, top, left + width, top + height}), *dc->bitmap, flags);
             }
         }
         return RASTIQ_SUCCESS;
