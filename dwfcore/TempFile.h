@@ -17,6 +17,9 @@ public:
 
     const DWFFile& file() const { return m_file; }
 
+    // Takes the file's name away, so that nothing stays behind however the process ends. It can then be read once only.
+    void hide();
+
     // Buffered. It stays ours, and is gone after the first getInputStream().
     DWFOutputStream* getOutputStream();
 
@@ -29,6 +32,7 @@ private:
     DWFFile m_file;
     std::string m_path;  // so that deleting the file takes no memory
     std::unique_ptr<DWFOutputStream> m_output;
+    std::unique_ptr<DWFInputStream> m_input;  // of a hidden file
     bool m_deleteOnClose;
 };
 

@@ -3,7 +3,9 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <atomic>
 #include <cerrno>
+#include <csignal>
 #include <cstring>
 #include <optional>
 
@@ -32,6 +34,26 @@ mode_t modeOfNewFiles() {
     return 0666 & ~mask;
 }
 
+// The temporary file of the one destination that is being written, for whoever ends the program by a signal.
+std::atomic<const char*> unfinished;
+
+void removeUnfinished(int signal) {
+    if (const char* const path = unfinished) unlink(path);
+    std::raise(signal);  // its own action is in force again, and ends us
+}
+
+void removeAtSignals() {
+    struct sigaction removing = {};
+    removing.sa_handler = removeUnfinished;
+    removing.sa_flags = SA_RESETHAND;
+    for (const int signal : {SIGHUP, SIGINT, SIGTERM}) {
+        struct sigaction former;
+        sigaction(signal, nullptr, &former);
+        // A program that was started to outlive its terminal stays deaf.
+        if (former.sa_handler != SIG_IGN) sigaction(signal, &removing, nullptr);
+    }
+}
+
 }  // namespace
 
 Destination::Destination(std::string name) : m_name(std::move(name)) {
@@ -43,20 +65,25 @@ Destination::Destination(std::string name) : m_name(std::move(name)) {
     if (!target || (exists && !S_ISREG(status.st_mode))) return;
 
     m_target = *target;
-    std::string temporary = m_target.parent_path() / ".dwfhost-XXXXXX";
+    // Given a name without a folder, the filter would write a package elsewhere first, and then copy it.
+    std::string temporary = m_target.parent_path() / "./.dwfhost-XXXXXX";
+    removeAtSignals();
     const int file = mkstemp(temporary.data());
     if (file == -1) fail(errno);
     m_temporary = std::move(temporary);
+    unfinished = m_temporary.c_str();
     fchmod(file, exists ? status.st_mode & 0777 : modeOfNewFiles());
     close(file);
 }
 
 Destination::~Destination() {
     if (!m_temporary.empty()) unlink(m_temporary.c_str());
+    unfinished = nullptr;
 }
 
 void Destination::commit() {
     if (!m_temporary.empty() && rename(m_temporary.c_str(), m_target.c_str()) != 0) fail(errno);
+    unfinished = nullptr;
     m_temporary.clear();
 }
 

@@ -13,6 +13,7 @@ size_t SpillingOutputStream::write(const void* buffer, size_t bytes) {
     const std::string_view block(static_cast<const char*>(buffer), bytes);
     if (!m_file && bytes > m_memoryLimit - m_memory.size()) {
         m_file.reset(DWFTempFile::Create(u"TKOPCXMLTempStream", true));
+        m_file->hide();
         writeAll(*m_file->getOutputStream(), std::exchange(m_memory, {}));
     }
     if (m_file)

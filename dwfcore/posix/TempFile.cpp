@@ -66,6 +66,12 @@ DWFTempFile::~DWFTempFile() {
     if (m_deleteOnClose) unlink(m_path.c_str());
 }
 
+void DWFTempFile::hide() {
+    m_input = openStream<DWFFileInputStream>(m_file, O_RDONLY);
+    unlink(m_path.c_str());
+    m_deleteOnClose = false;
+}
+
 DWFOutputStream* DWFTempFile::getOutputStream() {
     if (!m_output) throw DWFIOException(u"No valid output stream is available");
     return m_output.get();
@@ -74,6 +80,7 @@ DWFOutputStream* DWFTempFile::getOutputStream() {
 DWFInputStream* DWFTempFile::getInputStream() {
     if (m_output) m_output->flush();
     m_output.reset();
+    if (m_input) return m_input.release();
     return openStream<DWFFileInputStream>(m_file, O_RDONLY).release();
 }
 

@@ -119,6 +119,16 @@ TEST(TempFile, IsWrittenOnceAndReadByStreamsThatMayOutliveIt) {
     EXPECT_EQ(readAll(*second), "content");
 }
 
+TEST(TempFile, MayLoseItsNameBeforeItIsWritten) {
+    std::unique_ptr<DWFTempFile> file(DWFTempFile::Create(u"_test_", true));
+    file->hide();
+    EXPECT_FALSE(fs::exists(file->file().name().utf8()));
+    writeAll(*file->getOutputStream(), "content");
+    const std::unique_ptr<DWFInputStream> stream(file->getInputStream());
+    file.reset();
+    EXPECT_EQ(readAll(*stream), "content");
+}
+
 TEST(TempFile, StaysInTheFolderThatTheEnvironmentNames) {
     const Scratch scratch;
     setenv("TMP", scratch.path().c_str(), 1);

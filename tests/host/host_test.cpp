@@ -126,7 +126,6 @@ TEST_F(Host, PicturesAreUprightAndTrueAtEveryDepth) {
     EXPECT_EQ(std::tuple(p.at(20, 2), p.at(20, 55)), std::tuple(0xFFFFFF, 0));
 }
 
-TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
 TEST_F(Host, AThinGreyLineStaysWholeInAPictureOfOneBit) {
     draw("(Color 134,134,134,255) P 5 0,0 200,0 200,100 0,100 0,0 L 0,40 200,43 ");
     const Picture p = render("in.w2d --size 201x101 --bits 1");
@@ -137,6 +136,7 @@ TEST_F(Host, AThinGreyLineStaysWholeInAPictureOfOneBit) {
     }
 }
 
+TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
     writeFile(scratch / "junk", "This is a letter, not a drawing.");
     writeFile(scratch / "cut", "(W2D V06.01) P 3 0,0 1,");
     const std::pair<std::string, std::string> cases[] = {
@@ -237,6 +237,22 @@ TEST_F(Host, ConvertingOntoItselfWorksOrLeavesTheFile) {
     EXPECT_EQ(readFile(scratch / "plan"), readFile(kPlan));
     succeed("host convert plan plan");
     EXPECT_THAT(readFile(scratch / "plan"), StartsWith("(DWF V00.55)"));
+}
+
+TEST_F(Host, AProgramThatIsStoppedLeavesNothingBehind) {
+    std::string lines;
+    for (int i = 0; i < 300'000; ++i) {
+        const std::string shade = std::to_string(i % 256);
+        lines += "(Color " + shade + ",0,0,255) L " + std::to_string(i) + ",0 0," + shade + " ";
+    }
+    draw(lines);
+    for (const char* name : {"out.dwfx", "out.dwf"}) {
+        const std::string convert = "'" DWFHOST "' convert in.w2d "s + name;
+        EXPECT_EQ(
+            succeed("exec 2>/dev/null; mkdir -p temporary; export TMP=$PWD/temporary; " + convert +
+                    " & until ls .dwfhost-*; do :; done >/dev/null; kill $!; wait $!; echo $?; ls -A . temporary"),
+            "143\n.:\nin.w2d\ntemporary\n\ntemporary:\n");
+    }
 }
 
 TEST_F(Host, SavedSheetsLookLikeTheirSources) {
