@@ -48,6 +48,7 @@ int Describe(const InfoRequest& request, const LoadContext& context) {
         info.minimum = context.vector->minimum;
         info.maximum = context.vector->maximum;
         info.units = context.unitsCode;
+        info.sheetCount = context.sheetCount;
         if (request.hasBackground) Vectiq_SetBackgroundColor(context.vector, request.background);
     }
     if (size.fitMode != FLT_FIT_NONE) {

@@ -81,8 +81,9 @@ typedef struct FileInfoRecord {
     int32_t vectorFlags[2];  // 1 and 0x40
     Point3 minimum;          // the extents of the drawing on its paper
     Point3 maximum;
-    int32_t units;  // of the paper: 0 inches, 5 millimetres, 11 others
-    uint8_t reserved[2148];
+    int32_t units;       // of the paper: 0 inches, 5 millimetres, 11 others
+    int32_t sheetCount;  // of a DWFx package, whose sheets all lie on its one page
+    uint8_t reserved[2144];
 } FileInfoRecord;
 
 enum {

@@ -69,9 +69,11 @@ void checkPage(const Options& options, int32_t count) {
 
 // ---- Names ----
 
-// In small letters, with its dot.
-std::string endingOf(const std::string& name) {
-    return ascii::lowered(std::string_view(name).substr(std::min(name.rfind('.'), name.size())));
+// In small letters, with its dot. Empty for a name without one.
+std::string endingOf(std::string_view name) {
+    name.remove_prefix(name.rfind('/') + 1);
+    const size_t dot = std::min(name.rfind('.'), name.size());
+    return dot + 1 < name.size() ? ascii::lowered(name.substr(dot)) : std::string();
 }
 
 bool isNamedLikePicture(const std::string& name) {
@@ -81,9 +83,12 @@ bool isNamedLikePicture(const std::string& name) {
     return std::ranges::count(kEndings, endingOf(name)) > 0;
 }
 
-bool isNamedLikeDrawing(const std::string& name) {
-    constexpr std::string_view kEndings[] = {".dwf", ".dwfx", ".w2d"};
-    return std::ranges::count(kEndings, endingOf(name)) > 0;
+// What a name stands for: 0 if it is none for a drawing.
+int32_t formatOf(const std::string& name) {
+    constexpr std::pair<std::string_view, int32_t> kEndings[] = {
+        {".dwf", FLT_FORMAT_DWF}, {".w2d", FLT_FORMAT_DWF}, {".dwfx", FLT_FORMAT_DWFX}, {".xps", FLT_FORMAT_DWFX}};
+    const auto* const found = std::ranges::find(kEndings, endingOf(name), &std::pair<std::string_view, int32_t>::first);
+    return found != std::end(kEndings) ? found->second : 0;
 }
 
 const char* kindOf(const std::string& file, const FileInfoRecord& info) {
@@ -172,6 +177,16 @@ void paint(const Options& options, Size size, KeptDrawing& drawing, Picture& pic
     throw Failure(options.input, "a picture of " + asked + verdict, code);
 }
 
+// A set is not replaced by one of its sheets.
+void checkReplacing(const Options& options, const FileInfoRecord& info) {
+    std::error_code ignored;
+    const int32_t count = std::max(info.pageCount, info.sheetCount);
+    if (count > 1 && std::filesystem::equivalent(options.input, options.output, ignored)) {
+        throw Failure(options.output,
+                      "has " + std::to_string(count) + " pages and would be left with one; name another file");
+    }
+}
+
 void warnOfEmptyPage(const Options& options) {
     tell("warning: page " + std::to_string(options.page) + " of " + options.input + " is empty");
 }
@@ -210,8 +225,7 @@ void printInfo(const Options& options) {
 }
 
 void render(const Options& options) {
-    if (isNamedLikeDrawing(options.output) ||
-        (isNamedLikePicture(options.output) && endingOf(options.output) != ".png")) {
+    if (formatOf(options.output) != 0 || (isNamedLikePicture(options.output) && endingOf(options.output) != ".png")) {
         throw Failure(options.output, "pictures are written as PNG only; end the name with .png");
     }
     const bool fitted = options.fitMode != FLT_FIT_NONE;
@@ -246,12 +260,14 @@ void printProperties(const Options& options) {
 void convert(const Options& options) {
     if (isNamedLikePicture(options.output))
         throw Failure(options.output, "convert saves drawings; render paints pictures");
+    const int32_t format = endingOf(options.output).empty() ? FLT_FORMAT_DWF : formatOf(options.output);
+    if (format == 0)
+        throw Failure(options.output, "drawings are saved as DWF or DWFx; end the name with .dwf or .dwfx");
     KeptDrawing drawing;
-    readDrawing(options, sizeAskedFor(options), drawing);
+    checkReplacing(options, readDrawing(options, sizeAskedFor(options), drawing));
 
     Destination destination(options.output);
     const std::u16string output = unicode::from_utf8(destination.path());
-    const int32_t format = endingOf(options.output) == ".dwfx" ? FLT_FORMAT_DWFX : FLT_FORMAT_DWF;
     SaveRequest save{output.c_str(), format, FLT_DATA_VECTOR, drawing.pair->vector};
     checkWriting(options, fltSave(&save));
     destination.commit();

@@ -162,6 +162,8 @@ TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
         {"host info in.w2d --page 2", "in.w2d: there is no page 2, only page 1"},
         {"host render in.w2d plan.JPG", "plan.JPG: pictures are written as PNG only; end the name with .png"},
         {"host convert in.w2d plan.png", "plan.png: convert saves drawings; render paints pictures"},
+        {"host convert in.w2d ./plan.dxf",
+         "./plan.dxf: drawings are saved as DWF or DWFx; end the name with .dwf or .dwfx"},
         {"host render in.w2d none/out", "none/out: cannot be created: No such file or directory (-14)"},
         {"host convert in.w2d .", ".: cannot be created: Is a directory (-14)"},
         {"ulimit -f 1; host convert in.w2d out.dwfx", "out.dwfx: cannot be written to the end (-5)"},
@@ -237,6 +239,25 @@ TEST_F(Host, ConvertingOntoItselfWorksOrLeavesTheFile) {
     EXPECT_EQ(readFile(scratch / "plan"), readFile(kPlan));
     succeed("host convert plan plan");
     EXPECT_THAT(readFile(scratch / "plan"), StartsWith("(DWF V00.55)"));
+}
+
+TEST_F(Host, ASetIsNotReplacedByOneOfItsSheets) {
+    const Sheet sheet{"<Path Stroke='#FF0000' Data='M0,6000L8000,0'/>"};
+    writeFile(scratch / "two.dwfx", packDwfx(dwfxParts({sheet, sheet})));
+    writeFile(scratch / "one.dwfx", packDwfx(dwfxParts({sheet})));
+    fs::copy(kSet, scratch / "three.dwf");
+    succeed("ln -s three.dwf link.dwf");
+    const std::string keeps = " pages and would be left with one; name another file\n";
+    EXPECT_EQ(run("host convert three.dwf ./three.dwf --page 2").output, "./three.dwf: has 3" + keeps);
+    EXPECT_EQ(run("host convert three.dwf link.dwf").output, "link.dwf: has 3" + keeps);
+    EXPECT_EQ(run("host convert two.dwfx two.dwfx").output, "two.dwfx: has 2" + keeps);
+    EXPECT_EQ(readFile(scratch / "three.dwf"), readFile(kSet));
+    succeed("host convert one.dwfx one.dwfx && host convert three.dwf first.dwf && host convert first.dwf first.dwf");
+}
+
+TEST_F(Host, AnXpsFileIsADwfxPackage) {
+    succeed("host convert in.w2d saved.XPS");
+    EXPECT_THAT(succeed("host info saved.XPS"), HasSubstr("kind: DWFx package\n"));
 }
 
 TEST_F(Host, AProgramThatIsStoppedLeavesNothingBehind) {
