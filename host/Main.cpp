@@ -43,12 +43,16 @@ struct Choice {
     bool (*parse)(std::string_view text, Options& options);
 };
 
-constexpr Choice kPage{"--page", "N", "The page of a package, from 1",
+constexpr Choice kPage{"--page", "N", "The page of a package; 1 unless you name another",
                        [](std::string_view text, Options& options) { return parseNumber(text, options.page); }};
-constexpr Choice kSize{"--size", "WxH", "The size of the picture in pixels", parseSize};
+constexpr Choice kSize{"--size", "WxH", "The size of the picture in pixels; else 640x480", parseSize};
+constexpr Choice kPaintedSize{"--size", "WxH",
+                              "The size of the picture in pixels; else its longer\n"
+                              "side has 1600, or with --fit the size is 640x480",
+                              parseSize};
 constexpr Choice kFit{"--fit", "box|width|height",
-                      "Give the picture the drawing's proportions: within the size, or keeping one side", parseFit};
-constexpr Choice kBits{"--bits", "N", "Bits per pixel: 1, 4, 8, 16, 24 (the default) or 32",
+                      "Give the picture the drawing's proportions: within\nthe size, or keeping one side", parseFit};
+constexpr Choice kBits{"--bits", "N", "Bits per pixel: 1, 4, 8, 16, 24 (default) or 32",
                        [](std::string_view text, Options& options) { return parseNumber(text, options.bitsPerPixel); }};
 constexpr Choice kBackground{"--background", "RRGGBB", "A colour in place of the drawing's own background",
                              parseBackground};
@@ -79,11 +83,15 @@ void addCommand(CLI::App& app, const Command& command, Options& options) {
 void run(int argc, char** argv) {
     const Command commands[] = {
         {"info", "Print kind, size, extents and pages", nullptr, {kPage, kSize, kFit}, printInfo},
-        {"render", "Paint a page into a PNG file", "The picture", {kPage, kSize, kFit, kBits, kBackground}, render},
+        {"render",
+         "Paint a page into a PNG file",
+         "The picture",
+         {kPage, kPaintedSize, kFit, kBits, kBackground},
+         render},
         {"properties", "Print title, author, dates and the like", nullptr, {}, printProperties},
         {"convert",
-         "Save a page as a classic DWF file, or as DWFx",
-         "The new drawing; DWFx if it ends in .dwfx",
+         "Save the first page, or another, as DWF or DWFx",
+         "The new drawing; DWFx if it ends in .dwfx or .xps",
          {kPage},
          convert},
     };

@@ -84,6 +84,7 @@ TEST_F(Host, ExplainsItself) {
     EXPECT_EQ(succeed("host --version"), "dwfhost " DWF_VERSION "\n");
     EXPECT_THAT(succeed("host --help"), HasSubstr("properties"));
     EXPECT_THAT(succeed("host render --help"), HasSubstr("--background RRGGBB"));
+    EXPECT_EQ(succeed("for c in '' info render convert; do host $c --help; done | grep -E '.{81}' || true"), "");
 }
 
 TEST_F(Host, PrintsInformation) {
