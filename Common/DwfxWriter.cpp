@@ -70,6 +70,12 @@ struct Layout {
     WT_Point_Double origin;
 };
 
+// Paper that is called black passes for unknown, and black lines on it are shown on white. So black is a shade lighter.
+RastiqColor PaperColorFor(const Vector& vector) {
+    const RastiqColor background = Vectiq_GetBackgroundColor(&vector);
+    return background == 0 ? 0x010101 : background;
+}
+
 std::unique_ptr<DWFSection> NewSheet(RastiqColor background) {
     const DWFPaper paper(kPaperWidth, kPaperHeight, DWFPaper::eInches, SwapRedAndBlue(background), kPaper);
     const DWFSource source(u"XPSTest.cpp", u"DWFPackaging Samples", {});
@@ -101,7 +107,8 @@ WT_Result OpenPage(WT_XAML_File& file, OpcHelper& parts, const Layout& layout) {
 int SaveObjects(Vector& vector, WT_XAML_File& file, const PageFonts& fonts, double scale) {
     WT_XAML_Class_Factory factory;
     SaveContext context(vector, scale, file, factory);
-    context.statesRoundEnds = context.keepsBackground = true;
+    context.statesRoundEnds = true;
+    context.paperColor = PaperColorFor(vector);
     context.adjustFont = [&](const ObjectRecord& text, WT_Rendition& wanted) {
         fonts.Select(text, wanted);
         const double em = std::abs(text.textHeight) / CellHeightInEms(text.font);
@@ -125,7 +132,7 @@ int WriteArchive(DWFXPackageWriter& writer, const char16_t* fileName) try {
 int WritePackage(Vector& vector, const char16_t* fileName, int& status) {
     // The sheet stays ours, since a writer that fails to add it may or may not have taken it.
     DWFCore::DWFHeldPtr<DWFSection> owner;
-    DWFSection* const sheet = NewSheet(Vectiq_GetBackgroundColor(&vector)).release();
+    DWFSection* const sheet = NewSheet(PaperColorFor(vector)).release();
     DWFCore::adopt(sheet, [&] { owner.reset(sheet, true); });
     DWFXPackageWriter writer{DWFFile(fileName)};
     writer.addSection(sheet);

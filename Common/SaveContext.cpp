@@ -171,8 +171,8 @@ int32_t SaveContext::NearestDefaultColorIndex(RastiqColor color) {
 
 void SaveContext::SetSaveColor(RastiqColor color) {
     WT_Color& wanted = m_file.wanted_rendition().color();
-    if (keepsBackground && color == m_background) {
-        wanted.set(WT_Color_RGBA(color & 0xFF, color >> 8 & 0xFF, color >> 16 & 0xFF));
+    if (paperColor && color == m_background) {
+        wanted.set(WT_Color_RGBA(*paperColor & 0xFF, *paperColor >> 8 & 0xFF, *paperColor >> 16 & 0xFF));
     } else {
         wanted.set(NearestDefaultColorIndex(color), m_colors);
     }

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 
 #include "Common/Kernel.h"
 #include "dwf/duzizu/class_factory.h"
@@ -30,8 +31,8 @@ public:
     std::function<void(const ObjectRecord& text, WT_Rendition& wanted)> adjustFont;
     // For files whose viewers would cut wide lines off square and lose lone points, unlike the painter.
     bool statesRoundEnds = false;
-    // For files whose paper has the very colour of the background, so that a mask in it has to match.
-    bool keepsBackground = false;
+    // Of the file's paper, if it need not be one of the 256: what has the background's colour gets the same.
+    std::optional<RastiqColor> paperColor;
 
 private:
     using Points = std::span<const Point3>;

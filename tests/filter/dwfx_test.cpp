@@ -255,6 +255,12 @@ TEST_F(DwfxSave, WhatHasTheColourOfTheBackgroundKeepsIt) {
     ASSERT_EQ(saveAndLoad(), 1);
     EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0x5A140Au);
     EXPECT_EQ(drawing.objects().at(1).pen.color, 0x5A140Au);
+
+    ASSERT_EQ(load("(DWF V00.55)(Background 0,0,0,255)(Color 200,0,0,255) L 0,0 9000,6000 (Color 0,0,0,255)"
+                   "F P 4 3000,2000 6000,2000 6000,4000 3000,4000 L 0,6000 9000,0 (EndOfDWF)"),
+              1);
+    ASSERT_EQ(saveAndLoad(), 1);
+    EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing) & 0xFEFEFE, 0u);
 }
 
 TEST_F(DwfxSave, DrawingsOfAnySizeKeepTheirShape) {
