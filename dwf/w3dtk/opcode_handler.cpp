@@ -1,6 +1,6 @@
 #include "dwf/w3dtk/opcode_handler.h"
 
-#include <cmath>
+#include <algorithm>
 
 #include "dwf/w3dtk/coding/text_form.h"
 #include "dwf/w3dtk/limits.h"
@@ -76,7 +76,7 @@ void BBaseOpcodeHandler::DebugLog(BStreamFileToolkit& toolkit, const char* text)
 void BBaseOpcodeHandler::FloatsToBytes(const float* in, unsigned char* out, size_t count) {
     for (size_t i = 0; i < count; ++i) {
         const float scaled = in[i] * 255.999f;
-        out[i] = std::abs(scaled) < 0x1p62f ? uint8_t(int64_t(scaled)) : 0;
+        out[i] = scaled > 0 ? uint8_t(std::min(scaled, 255.f)) : 0;  // and for NaN
     }
 }
 

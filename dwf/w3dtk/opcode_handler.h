@@ -106,7 +106,7 @@ public:
 
     static bool ValidateCount(int64_t count, int64_t limit) { return count >= 0 && count <= limit; }
 
-    // Colour channels between 0 and 1 as the bytes that stand for them in a stream, and back.
+    // Colour channels as the bytes that stand for them in a stream, cut to 0 and 1, and back.
     static void FloatsToBytes(const float* in, unsigned char* out, size_t count);
     static void BytesToFloats(const unsigned char* in, float* out, size_t count);
 

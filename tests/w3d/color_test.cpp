@@ -80,6 +80,14 @@ TEST(Colors, MasksAnnounceTheirFurtherBytes) {
     EXPECT_EQ(read_one<TK_Color_RGB>(TKE_Color_RGB, written(rgb)).geometry, 0x180'8080);
 }
 
+TEST(Colors, ChannelsAreCutToTheirRange) {
+    TK_Color_RGB color;
+    for (const auto& [value, byte] : {std::pair(1.2f, "FF"), {-0.2f, "00"}, {1e30f, "FF"}, {NAN, "00"}}) {
+        color.rgb.fill(value);
+        EXPECT_EQ(written(color), hex("7E 00") + hex(byte) + hex(byte) + hex(byte)) << value;
+    }
+}
+
 TEST(Colors, ChannelsHaveSettersOfTheirOwn) {
     TK_Color color;
     color.SetEmission(1, 0, 1);
