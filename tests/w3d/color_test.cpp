@@ -97,6 +97,8 @@ TEST(Colors, ChannelsHaveSettersOfTheirOwn) {
     color.SetEmissionName("e");
     color.SetEnvironmentName(nullptr);
     EXPECT_EQ(written(color), hex("22 00 90 02  01") + "e\1b");
+    color.SetEmission(0, 1, 0);
+    EXPECT_EQ(written(color), hex("22 00 90 02  00 00 FF 00  01") + "b");
 }
 
 TEST(Colors, OldTargetsLoseSimpleReflection) {
@@ -167,6 +169,7 @@ TEST(Colors, MapsHaveBounds) {
     expect_forms(written(map), written(map, Text));
 
     map.SetValues(1);
+    EXPECT_EQ(written(map), hex("0C 00") + raw(1) + hex("00 00 00"));
     map.Reset();
     EXPECT_EQ(written(map), hex("0C 00") + raw(1) + hex("00 00 00"));
 

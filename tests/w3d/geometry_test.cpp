@@ -255,6 +255,28 @@ TEST(Nurbs, SettersAnnounceWhatIsGiven) {
     EXPECT_EQ(write_error(surface), "Unknown trim type");
 }
 
+TEST(Nurbs, WhatASetterDoesNotGetIsGone) {
+    const float values[] = {1, 2, 3, 4};
+    TK_NURBS_Curve curve, new_curve;
+    curve.SetCurve(1, 1, values, values, values, 1, 2);
+    curve.SetCurve(1, 1, values);
+    new_curve.SetCurve(1, 1, values);
+    EXPECT_EQ(written(curve), written(new_curve));
+
+    TK_NURBS_Surface surface, new_surface;
+    surface.SetSurface(1, 1, 1, 1, values, values, values, values);
+    surface.NewTrim(HT_NURBS_Trim::Poly);
+    surface.SetSurface(1, 1, 1, 1, values);
+    new_surface.SetSurface(1, 1, 1, 1, values);
+    EXPECT_EQ(written(surface), written(new_surface));
+
+    HT_NURBS_Trim& trim = surface.NewTrim(HT_NURBS_Trim::Curve);
+    trim.SetCurve(1, 1, values, values, values);
+    trim.SetCurve(1, 1, values);
+    new_surface.NewTrim(HT_NURBS_Trim::Curve).SetCurve(1, 1, values);
+    EXPECT_EQ(written(surface), written(new_surface));
+}
+
 TEST(Text, LongStringsEscapeTheirLength) {
     const std::pair<size_t, std::string> cases[] = {
         {253, hex("FD")}, {254, hex("FE FE 00")}, {65'535, hex("FE FF FF")}, {70'000, hex("FF 70 11 01 00")}};
@@ -278,6 +300,11 @@ TEST(Text, WideStringKeepsItsTerminatorAndNeedsItsOpcode) {
     narrow.SetString(u"abcd");
     EXPECT_EQ(narrow.string.size(), 10u);
     write_error(narrow);
+    wide.SetString("Width");
+    EXPECT_EQ(read_one<TK_Text>(TKE_Text_With_Encoding, written(wide)).string, "Width");
+    wide.encoding = 3;
+    wide.SetString("Width");
+    EXPECT_EQ(wide.encoding, 3);
 }
 
 }  // namespace

@@ -81,7 +81,7 @@ TK_Color::Channel& TK_Color::channel(Which which) {
 void TK_Color::SetGeometry(int32_t mask) { geometry = (mask & valid_geometry) | continuation_bits(mask); }
 
 void TK_Color::SetChannelColor(Which which, float red, float green, float blue) {
-    channel(which).rgb = {red, green, blue};
+    channel(which) = {{red, green, blue}, ""};
     channels |= 1 << which;
 }
 
@@ -153,6 +153,11 @@ void TK_Color_By_Index::fields(Coder& io) {
 void TK_Color_By_FIndex::fields(Coder& io) {
     geometry_mask(io, geometry);
     io.field("Index", index);
+}
+
+void TK_Color_Map::SetValues(int count, const float* values) {
+    this->values = copied(values, int64_t{3} * count);
+    format = of_values;
 }
 
 void TK_Color_Map::Reset() {

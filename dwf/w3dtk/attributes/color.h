@@ -152,7 +152,7 @@ public:
     uint8_t format = of_values;  // which of the two is written
     std::vector<float> values;   // red, green and blue of each entry
     std::string string;
-    void SetValues(int count, const float* values = nullptr) { this->values = w3d::copied(values, int64_t{3} * count); }
+    void SetValues(int count, const float* values = nullptr);
 
     // Keeps the values.
     void Reset() override;

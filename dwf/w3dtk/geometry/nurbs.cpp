@@ -45,6 +45,7 @@ void TK_NURBS_Curve::SetCurve(int degree, int count, const float* points, const 
     this->knots = copied(knots, knot_count(degree, count));
     this->start = start;
     this->end = end;
+    optionals &= ~(has_weights | has_knots | has_start | has_end);
     if (weights) optionals |= has_weights;
     if (knots) optionals |= has_knots;
     if (start != 0) optionals |= has_start;
@@ -82,7 +83,7 @@ void HT_NURBS_Trim::SetCurve(int degree, int count, const float* points, const f
 }
 
 void HT_NURBS_Trim::SetCollection() {
-    const uint8_t kept = options;
+    const uint8_t kept = options & ~(has_weights | has_knots);
     *this = {};
     options = kept;
     type = Collection;
@@ -98,6 +99,7 @@ void TK_NURBS_Surface::SetSurface(int u_degree, int v_degree, int u_count, int v
     this->u_knots = copied(u_knots, knot_count(u_degree, u_count));
     this->v_knots = copied(v_knots, knot_count(v_degree, v_count));
     trims.clear();
+    optionals &= ~(has_weights | has_knots | has_trims);
     if (weights) optionals |= has_weights;
     if (u_knots || v_knots) optionals |= has_knots;
 }

@@ -1,7 +1,8 @@
 #pragma once
 
 // Rational B-splines. There is a weight for each control point, and there are degree + 1 more knots than points.
-// The setters take a null pointer for what is not given.
+// The setters take a null pointer for what is not given, and say in the options what is. Whoever assigns weights or
+// knots says so too.
 
 #include <deque>
 

@@ -32,6 +32,11 @@ void character_fields(Coder& io, TK_Text::Character& c) {
 
 }  // namespace
 
+void TK_Text::SetString(std::string_view text) {
+    string = text;
+    if (is_wide()) encoding = 0;
+}
+
 void TK_Text::SetString(std::u16string_view text) {
     string = terminated_bytes(text);
     encoding = units_16;
@@ -70,7 +75,7 @@ void TK_Text::string_fields(Coder& io) {
     if (Opcode() == TKE_Text_With_Encoding) {
         io.field("Encoding", encoding);
     } else {
-        io.check(encoding != units_16 && encoding != units_32, "a wide text needs the opcode Text_With_Encoding");
+        io.check(!is_wide(), "a wide text needs the opcode Text_With_Encoding");
     }
     const size_t bytes = io.since(601) ? io.escaped_length(string.size()) : io.length<uint8_t>("Length", string.size());
     switch (encoding) {

@@ -31,8 +31,9 @@ public:
     std::vector<float> region;  // up to four points
     std::vector<Character> characters;
 
-    // The wide forms set the encoding, and keep a terminating unit. They need the opcode Text_With_Encoding.
-    void SetString(std::string_view text) { string = text; }
+    // The wide forms set the encoding, and keep a terminating unit. They need the opcode Text_With_Encoding. The first
+    // form ends a wide encoding, and keeps any other.
+    void SetString(std::string_view text);
     void SetString(std::u16string_view text);
     void SetString(std::u32string_view text);
     void SetRegion(int count, const float* points, uint8_t region_options = 0);
@@ -41,6 +42,7 @@ protected:
     void fields(w3d::Coder& io) override;
 
 private:
+    bool is_wide() const { return encoding == units_16 || encoding == units_32; }
     void string_fields(w3d::Coder& io);
 };
 
