@@ -231,8 +231,14 @@ TEST(Geometry, MissingValuesAreRefusedBeforeAnythingIsWritten) {
     TK_Polypoint line(TKE_Polyline);
     line.SetPoints(-2);
     EXPECT_EQ(written(line), "L" + raw(-2, 0, 0, 0, 0, 0, 0));
-    line.count = 3;
-    write_error(line);
+    for (const int count : {3, 1}) {
+        line.count = count;
+        write_error(line);
+    }
+    line.count = 0;
+    EXPECT_EQ(written(line), "L" + raw(2, 0, 0, 0, 0, 0, 0));
+    line.points.resize(3);
+    EXPECT_EQ(written(line), "L" + raw(1, 0, 0, 0));
 }
 
 TEST(Nurbs, SettersAnnounceWhatIsGiven) {

@@ -24,9 +24,12 @@ void TK_Polypoint::SetPoints(int count, const float* points) {
 }
 
 void TK_Polypoint::fields(Coder& io) {
-    io.field("Count", count);
-    const int64_t size = Opcode() == TKE_Polygon ? count : std::abs(int64_t{count});
+    const int32_t stated = io.value<int32_t>("Count", count == 0 && io.writing() ? points.size() / 3 : count);
+    if (io.reading()) count = stated;
+    const int64_t size = Opcode() == TKE_Polygon ? stated : std::abs(int64_t{stated});
     io.check((Opcode() != TKE_Polygon && io.binary()) || ValidateCount(size, limits::count), "bad Polypoint count");
+    io.check(io.reading() || points.size() == size_t(3 * size),
+             "the count of a polyline or polygon does not fit its points");
     io.array("Points", points, 3 * size);
 }
 

@@ -50,7 +50,9 @@ public:
 
     explicit TK_Polypoint(uint8_t opcode) : Handler(opcode) {}
 
-    int32_t count = 0;  // a polyline's may be negative: the sign is carried, the rest counts the points
+    // A polyline's may be negative: the sign is carried, the rest counts the points. A writer takes 0 for all of them,
+    // and refuses any other count that does not fit.
+    int32_t count = 0;
     std::vector<float> points;
     void SetPoints(int count, const float* points = nullptr);
 
