@@ -58,8 +58,9 @@ TEST(PolyPolyline, CompressedAsSpelt) {
 
 TEST(PolyPolyline, RandomSetsComeBackFromEveryCoding) {
     std::mt19937 random(5);
-    const Box scene = {-1, -1, -1, 101, 101, 101};
     for (int round = 0; round < 300; ++round) {
+        // Which may be too small for the lines.
+        const Box scene = {-1, -1, -1, 101, 101, round % 4 ? 101.f : 70.f};
         Lines lines;
         lines.suboptions = random() % 16;
         lines.scheme = random() % 2 ? Lines::Line_Extend : Lines::Quantized;

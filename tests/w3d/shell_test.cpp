@@ -171,6 +171,50 @@ TEST(Shell, ShapesComeBackFromEveryCoding) {
     }
 }
 
+TEST(Shell, PointsGetABoxOfTheirOwnWhereTheGivenOneIsForOthers) {
+    const Box scene{-1, -1, -1, 1, 1, 1};
+    for (const uint8_t coding : {0, +TK_Shell::Edgebreaker})
+        for (const uint16_t global : {0, +TK_Shell::Global_Quantization})
+            for (const float scale : {25.4f, 0.001f}) {
+                SCOPED_TRACE(testing::Message() << int(coding) << ' ' << global << ' ' << scale);
+                TK_Shell shell = numbered(shapes::sphere(6, 8));
+                shell.suboptions = TK_Shell::Quantized_Points;
+                shell.suboptions2 = global;
+                const auto passed_on = [&] {
+                    Writer writer;
+                    Toolkit reader;
+                    writer.SetSceneBounds(scene.data());
+                    reader.SetSceneBounds(scene.data());
+                    writer.put(shell);
+                    std::vector<TK_Shell> read;
+                    collect(reader, TKE_Shell, read);
+                    reader.parse(writer.bytes());
+                    return std::move(read.at(0));
+                };
+                shell = passed_on();
+                shell.suboptions |= coding;
+                for (float& coordinate : shell.points) coordinate *= scale;
+                const TK_Shell got = passed_on();
+                const std::vector<int32_t> map(got.marker_sizes.begin(), got.marker_sizes.end());
+                const float size = global && scale < 1 ? 1 : scale;
+                EXPECT_THAT(got.points, Pointwise(FloatNear(2.01f / 510 * size), picked(shell.points, 3, map)));
+            }
+}
+
+TEST(Shell, ABoxThatWasReadStaysWithItsPoints) {
+    // It is wider than they are.
+    const std::string start = hex("53 11 00 01") + raw(2, 0.f, 0.f, 0.f, 255.f, 510.f, 1.f) + "\x08" + raw(6),
+                      end = hex("00 01 FF  FE 02 00  01 01 00 00 00 08");
+    TK_Shell shell = read_shell(start + end);
+    EXPECT_EQ(written(shell), start + end);
+    shell.points[0] = 254;
+    EXPECT_THAT(read_shell(written(shell)).points, ElementsAre(254, 2, 1, 254, 4, 0));
+    shell.suboptions = TK_Shell::Bounding_Only;
+    EXPECT_THAT(read_shell(written(shell)).bounding, ElementsAre(254, 2, 0, 254, 4, 1));
+    shell.bounding = {1, 2, 3, 4, 5, 6};
+    EXPECT_EQ(read_shell(written(shell)).bounding, shell.bounding);
+}
+
 TEST(Shell, InfiniteCoordinatesComeBackAndSpoilNoOthers) {
     const Box infinite_scene{-2, -2, -2, 2, 2, INFINITY};
     for (const int version : {600, newest_version})
@@ -351,6 +395,23 @@ TEST(Mesh, FacesAndEdges) {
     EXPECT_THAT(*mesh.edges, ElementsAre(1, 0, 2, 1, 3, 0, 3, 1, 4, 1, 4, 2, 4, 3, 5, 2, 5, 4));
     const std::string empty = lines("TKE_Mesh{|SubOptions=0x00000000|Rows=0|Columns=5|Points=|}");
     EXPECT_EQ(read_one<TK_Mesh>(TKE_Mesh, empty, Text).face_count(), 0u);
+}
+
+TEST(Mesh, EdgesAreListedAnewForOtherFaces) {
+    const std::vector<uint8_t> visibilities(33, 'v');
+    TK_Mesh mesh;
+    TK_Shell shell;
+    for (const int side : {4, 3}) {
+        mesh.rows = mesh.columns = side;
+        mesh.SetPoints(side * side);
+        EXPECT_EQ(mesh.SetEdgeVisibilities(visibilities.data()), 0);
+        EXPECT_EQ(mesh.edge_visibilities.size(), side == 4 ? 33u : 16u);
+
+        shell.points = mesh.points;
+        shell.faces = side == 4 ? std::vector{3, 0, 1, 2, 3, 0, 2, 3} : std::vector{3, 0, 1, 2};
+        EXPECT_EQ(shell.SetEdgeVisibilities(visibilities.data()), 0);
+        EXPECT_EQ(shell.edge_visibilities.size(), side == 4 ? 5u : 3u);
+    }
 }
 
 TEST(Mesh, InfiniteCoordinatesComeBack) {

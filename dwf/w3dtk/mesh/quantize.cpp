@@ -51,6 +51,15 @@ std::vector<float> bounding_box(std::span<const float> values, size_t dims, Sele
     return box;
 }
 
+bool fit_box(std::span<const float> values, size_t dims, int bits, std::span<const float> box) {
+    const uint32_t steps = all_ones(std::clamp(bits, 1, 31));
+    for (size_t i = 0; i < values.size(); ++i) {
+        const double min = box[i % dims], max = box[dims + i % dims], half_step = (max - min) / steps / 2;
+        if (!(values[i] >= min - half_step && values[i] <= max + half_step)) return false;
+    }
+    return true;
+}
+
 std::optional<PackedFloats> quantize_and_pack_floats(std::span<const float> values, size_t dims, int bits,
                                                      std::span<const float> box, Selection selection) {
     if (!is_sample_width(bits)) return std::nullopt;

@@ -56,6 +56,9 @@ bool are_finite(std::span<const float> values);
 // The box around the selected items, but for infinite values. Without any, its minima are 1e20 and its maxima -1e20.
 std::vector<float> bounding_box(std::span<const float> values, size_t dims, Selection selection = {});
 
+// Whether quantising in that box moves no item further than by rounding, as it does those that lie outside.
+bool fit_box(std::span<const float> values, size_t dims, int bits, std::span<const float> box);
+
 struct PackedFloats {
     std::vector<float> box;  // The one that was used.
     std::vector<uint8_t> bytes;

@@ -19,5 +19,6 @@ public:
 protected:
     void fields(w3d::Coder& io) override;
     TK_Status write_tags(BStreamFileToolkit& toolkit) override;
+    size_t faces_fingerprint() const override { return size_t(uint32_t(rows)) << 32 | uint32_t(columns); }
     size_t most_edges() const override { return 3 * point_count(); }
 };

@@ -22,7 +22,11 @@ constexpr Element all_elements[] = {Element::vertex, Element::face, Element::edg
 
 std::optional<size_t> TK_Polyhedron::count_of(Element element) {
     if (element != Element::edge) return element == Element::vertex ? point_count() : face_count();
-    if (!edges) ListEdges();
+    if (const size_t faces = faces_fingerprint(); !edges || m_listed_faces != faces) {
+        edges.reset();
+        ListEdges();
+        m_listed_faces = faces;
+    }
     return edges ? std::optional(edges->size() / 2) : std::nullopt;
 }
 
@@ -96,7 +100,9 @@ TK_Polyhedron::Options TK_Polyhedron::options_to_write(const BStreamFileToolkit&
     Options options{suboptions, suboptions2};
     if (!are_finite(points)) options.first &= ~Quantized_Points;
     const std::optional<Box>& scene = toolkit.GetSceneBounds();
-    const bool can_be_global = toolkit.options.target_version >= global_version && scene && are_finite(*scene);
+    const bool can_be_global = toolkit.options.target_version >= global_version && scene && are_finite(*scene) &&
+                               (toolkit.GetHsxMode() || !(options.first & Quantized_Points) ||
+                                fit_box(points, 3, toolkit.options.vertex_bits / 3, *scene));
     if (options.second & Global_Quantization && !can_be_global) {
         options.second &= ~Global_Quantization;
         options.first &= ~Has_Suboptions2;
@@ -113,6 +119,13 @@ TK_Polyhedron::Options TK_Polyhedron::option_fields(Coder& io, Options written) 
         suboptions2 = stated.second;
     });
     return stated;
+}
+
+Box TK_Polyhedron::bounding_to_write() const {
+    if (points.empty() || bounding != m_read.bounding || fingerprint(points) == m_read.fingerprint) return bounding;
+    Box own;
+    std::ranges::copy(bounding_box(points, 3), own.begin());
+    return own;
 }
 
 void TK_Polyhedron::uncompressed_points(Coder& io, const char* bad_count) {
@@ -133,7 +146,7 @@ void TK_Polyhedron::trivial_points(Coder& io, bool global, const char* bad_count
     BStreamFileToolkit& toolkit = io.toolkit();
     io.check(!global || toolkit.GetSceneBounds(),
              "internal error: global quantization requested but no bounding is available");
-    Box box = global ? *toolkit.GetSceneBounds() : bounding;
+    Box box = global ? *toolkit.GetSceneBounds() : io.writing() ? bounding_to_write() : Box{};
     const bool old = !io.since(packed_version);
     int bits = old ? 8 : toolkit.options.vertex_bits / 3;
     if (io.writing()) {
@@ -152,6 +165,7 @@ void TK_Polyhedron::trivial_points(Coder& io, bool global, const char* bad_count
         io.check(unpack_and_dequantize_floats(m_workspace, count, 3, old ? 8 : bits, box, points),
                  "invalid packed points");
         bounding = box;
+        note_bounding();
     });
 }
 

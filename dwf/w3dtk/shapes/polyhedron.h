@@ -8,6 +8,16 @@
 #include "dwf/w3dtk/coding/handler.h"
 #include "dwf/w3dtk/shapes/attribute_entries.h"
 
+namespace w3d {
+
+// Tells whether an array is still as it was.
+template <class T>
+size_t fingerprint(const std::vector<T>& values) {
+    return std::hash<std::string_view>()({reinterpret_cast<const char*>(values.data()), values.size() * sizeof(T)});
+}
+
+}  // namespace w3d
+
 class TK_Polyhedron : public w3d::FieldHandler, public w3d::ShapeAttributes {
 public:
     enum Suboption : uint8_t {
@@ -33,11 +43,13 @@ public:
     uint16_t suboptions2 = 0;
     int key = -1;               // -1: none
     std::vector<float> points;  // x, y, z
-    w3d::Box bounding{};        // quantised points are moved into it; all zeros stand for their own box
+    // Quantised points are moved into it. All zeros stand for their own box, and so does a box that was read, once the
+    // points are no longer those that were read with it.
+    w3d::Box bounding{};
     w3d::Objects collection;
 
-    // Two point indices for each edge, once `ListEdges` has run. Edge attributes are in this order. Whoever
-    // changes the faces afterwards has them listed again.
+    // Two point indices for each edge, once `ListEdges` has run. Edge attributes are in this order. What sets or writes
+    // them has the edges listed again if the faces have changed.
     std::optional<std::vector<int32_t>> edges;
 
     size_t point_count() const { return points.size() / 3; }
@@ -124,12 +136,19 @@ protected:
 
     // Called when there are new exists words for the edges.
     virtual int EdgeArraysChanged() { return 0; }
+    // Tells faces that have changed from those whose edges are listed.
+    virtual size_t faces_fingerprint() const { return 0; }
     // How many edges `ListEdges` may have to sort.
     virtual size_t most_edges() const { return 0; }
 
     // Without a quantisation that the points or the target cannot have, and with the second word announced.
     Options options_to_write(const BStreamFileToolkit& toolkit) const;
     Options option_fields(w3d::Coder& io, Options written);
+
+    // To be called when `bounding` and `points` are as the stream has them.
+    void note_bounding() { m_read = {bounding, w3d::fingerprint(points)}; }
+    // `bounding`, or what it stands for in its place.
+    w3d::Box bounding_to_write() const;
 
     void uncompressed_points(w3d::Coder& io, const char* bad_count);
     // In binary, the block of quantised points behind its scheme byte. As text they are exact, in a group.
@@ -166,6 +185,13 @@ private:
     void charge_elements(w3d::Coder& io, w3d::Element element);
     void section_collection(w3d::Coder& io);
 
+    struct Read_Points {
+        w3d::Box bounding{};
+        size_t fingerprint = 0;
+    };
+
+    Read_Points m_read;
+    size_t m_listed_faces = 0;  // the fingerprint of those that `edges` belong to
     w3d::EntryBuffers m_entry;
     std::array<bool, 3> m_counted{};  // for each kind of element, whether a reader has made its exists words
 };

@@ -133,7 +133,8 @@ uint16_t TK_PolyPolypoint::suboptions_to_write(const Coder& io) const {
     if (!are_finite(points)) options &= ~Compressed;
     // The scene's box has a range for three axes, and none for leftovers.
     const std::optional<Box>& scene = io.toolkit().GetSceneBounds();
-    if (options & Sharing || !io.since(first_global_version) || !scene || !are_finite(*scene)) {
+    if (options & Sharing || !io.since(first_global_version) || !scene || !are_finite(*scene) ||
+        (io.binary() && options & Compressed && !fit_box(points, 3, io.toolkit().options.vertex_bits / 3, *scene))) {
         options &= ~Global_Quantization;
     }
     if (lengths.size() != 1) options &= ~Single;

@@ -64,6 +64,10 @@ int TK_Shell::ListEdges() {
     return 0;
 }
 
+size_t TK_Shell::faces_fingerprint() const {
+    return fingerprint(faces) ^ (2 * point_count() + (face_form() == FaceForm::strips));
+}
+
 size_t TK_Shell::most_edges() const {
     size_t corners = 0;
     face_list().for_each_run([&](const Run& run) { corners += run.indices.size(); });
@@ -105,7 +109,12 @@ void TK_Shell::fields(Coder& io) {
 
 void TK_Shell::bounding_only(Coder& io) {
     io.field("LOD_Level", lod_level, Raw);
-    io.field("Bounding_Box", bounding);
+    Box box = io.writing() ? bounding_to_write() : Box{};
+    io.field("Bounding_Box", box);
+    io.decode([&] {
+        bounding = box;
+        note_bounding();
+    });
     io.leave_open();
 }
 

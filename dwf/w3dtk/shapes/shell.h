@@ -45,6 +45,7 @@ public:
 
 protected:
     void fields(w3d::Coder& io) override;
+    size_t faces_fingerprint() const override;
     bool prepare(BStreamFileToolkit& toolkit) override;
     int counted_objects(const BStreamFileToolkit& toolkit) const override;
     TK_Status write_tags(BStreamFileToolkit& toolkit) override;
