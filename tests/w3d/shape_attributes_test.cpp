@@ -1,3 +1,5 @@
+#include <numbers>
+#include <numeric>
 #include <random>
 
 #include "dwf/w3dtk/shapes/attribute_codings.h"
@@ -183,6 +185,56 @@ TEST(ShapeAttributes, WhatASetterIsGivenComesBackFromTheStream) {
     EXPECT_TRUE(check(&S::SetEdgeNormals, floats, &S::edge_normals, 15));
     EXPECT_TRUE(check(&S::SetEdgeVisibilities, bytes, &S::edge_visibilities, 5));
     EXPECT_TRUE(check(&S::SetEdgePatterns, bytes, &S::edge_patterns, 5));
+}
+
+// The greatest angle between them, in degrees.
+float turned(std::span<const float> given, std::span<const float> got) {
+    EXPECT_EQ(got.size(), given.size());
+    double least = 1;
+    for (; !got.empty(); got = got.subspan(3), given = given.subspan(3)) {
+        const auto product = [](auto a, auto b) { return std::inner_product(&a[0], &a[3], &b[0], 0.0); };
+        least = std::min(least, product(given, got) / std::sqrt(product(given, given) * product(got, got)));
+    }
+    return float(std::acos(least) * 180 / std::numbers::pi);
+}
+
+TEST(ShapeAttributes, OnlyTheDirectionOfANormalCounts) {
+    const struct {
+        uint8_t coding;
+        int version;
+        uint32_t flags;
+        float most_degrees;
+    } cases[] = {{0, newest_version, 0, 6.5f},
+                 {0, newest_version, exact, 0.05f},
+                 {0, 906, 0, 13.6f},
+                 {0, 906, exact, 0.05f},
+                 {TK_Shell::Edgebreaker, newest_version, 0, 13.6f}};
+    for (const auto& [coding, version, flags, most_degrees] : cases) {
+        for (const float length : {1e-10f, 0.7f, 5.f, 1e10f}) {
+            SCOPED_TRACE(testing::Message() << int(coding) << ' ' << version << ' ' << flags << ' ' << length);
+            TK_Shell shell = shell_of(shapes::sphere(6, 8));
+            std::vector<float> normals;
+            while (normals.size() < 3 * 200) normals.insert(normals.end(), {length * 0.6f, length * 0.8f, 0});
+            shell.suboptions = coding;
+            shell.SetVertexNormals(normals.data());
+            if (!coding) {
+                shell.SetFaceNormals(normals.data());
+                shell.SetEdgeNormals(normals.data());
+            }
+            Writer writer(Binary, version), again(Binary, version);
+            writer.options.write_flags = again.options.write_flags = flags;
+            writer.put(shell);
+            TK_Shell got = read_shell(writer.bytes(), Binary, version);
+            EXPECT_LT(turned(shell.normals, got.normals), most_degrees);
+            if (got.has_arrays(Element::edge)) {
+                EXPECT_LT(turned(shell.face_normals, got.face_normals), 0.05f);
+                EXPECT_LT(turned(shell.edge_normals, got.edge_normals), 0.05f);
+            }
+            // Codes give vectors of about unit length, and a copy gets the same codes.
+            again.put(got);
+            EXPECT_LT(turned(got.normals, read_shell(again.bytes(), Binary, version).normals), 0.05f);
+        }
+    }
 }
 
 TEST(ShapeAttributes, InfiniteParametersSpoilNoOthers) {

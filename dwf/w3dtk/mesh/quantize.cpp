@@ -60,6 +60,23 @@ bool fit_box(std::span<const float> values, size_t dims, int bits, std::span<con
     return true;
 }
 
+double normal_length(std::span<const float, 3> normal) {
+    constexpr double rounding = 1e-6;
+    const double x = normal[0], y = normal[1], z = normal[2], square = x * x + y * y + z * z;
+    return !std::isnormal(square) || std::abs(square - 1) <= rounding ? 1 : std::sqrt(square);
+}
+
+void make_unit_normals(std::span<float> normals, int bits, Quantizer::Step step) {
+    const Quantizer axis(-1, 1, std::clamp(bits, 1, 32), step);
+    const auto is_coded = [&](float value) { return axis.value(axis.code(value)) == value; };
+    for (; normals.size() >= 3; normals = normals.subspan(3)) {
+        const std::span<float, 3> normal = normals.first<3>();
+        const double length = normal_length(normal);
+        if (length == 1 || std::ranges::all_of(normal, is_coded)) continue;
+        for (float& value : normal) value = float(value / length);
+    }
+}
+
 std::optional<PackedFloats> quantize_and_pack_floats(std::span<const float> values, size_t dims, int bits,
                                                      std::span<const float> box, Selection selection) {
     if (!is_sample_width(bits)) return std::nullopt;

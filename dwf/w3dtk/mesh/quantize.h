@@ -59,6 +59,13 @@ std::vector<float> bounding_box(std::span<const float> values, size_t dims, Sele
 // Whether quantising in that box moves no item further than by rounding, as it does those that lie outside.
 bool fit_box(std::span<const float> values, size_t dims, int bits, std::span<const float> box);
 
+// Exactly 1 for a normal that misses it only by rounding, so that it keeps its values; and for one without a length.
+double normal_length(std::span<const float, 3> normal);
+
+// Gives normals the length 1, which they need to be quantised between -1 and 1. Those that came out of such codes are
+// nearly that long; they stay as they are, so that a copy is no further from the original.
+void make_unit_normals(std::span<float> normals, int bits, Quantizer::Step step = Quantizer::Step::times_reciprocal);
+
 struct PackedFloats {
     std::vector<float> box;  // The one that was used.
     std::vector<uint8_t> bytes;

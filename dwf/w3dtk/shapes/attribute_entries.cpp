@@ -306,6 +306,7 @@ private:
 
     void pack() {
         m_box = {};
+        if (is(Packed_Normals) && !as_angles()) make_unit_normals(m_buffers.floats, m_bits);
         auto packed = quantize_and_pack_floats(m_buffers.floats, dims(), m_bits, quantization_box());
         m_io.check(packed.has_value(), "invalid bits per sample");
         std::ranges::copy(packed->box, m_box.begin());

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include "dwf/w3dtk/mesh/quantize.h"
+
 namespace w3d {
 namespace {
 
@@ -51,7 +53,9 @@ std::vector<float> normals_cartesian_to_polar(std::span<const float> vectors) {
     constexpr float on_axis = 0.00001f;
     std::vector<float> angles(vectors.size() / 3 * 2);
     for (size_t i = 0; 2 * i < angles.size(); ++i) {
-        const double x = vectors[3 * i], y = vectors[3 * i + 1], z = vectors[3 * i + 2];
+        const std::span normal = vectors.subspan(3 * i).first<3>();
+        const double length = normal_length(normal), x = normal[0] / length, y = normal[1] / length,
+                     z = normal[2] / length;
         angles[2 * i] = std::abs(x) <= on_axis && std::abs(z) <= on_axis ? 0 : float(std::atan2(z, x));
         angles[2 * i + 1] = float(std::acos(std::clamp(y, -1.0, 1.0)));
     }

@@ -98,7 +98,8 @@ std::vector<T> picked(const std::vector<T>& values, size_t width, std::span<cons
     return result;
 }
 
-// Unit vectors as two angles each: the azimuth from x towards z, and the angle from y. And back.
+// Vectors of any length as two angles each: the azimuth from x towards z, and the angle from y. And back, as unit
+// vectors.
 std::vector<float> normals_cartesian_to_polar(std::span<const float> vectors);
 std::vector<float> normals_polar_to_cartesian(std::span<const float> angles);
 
