@@ -237,6 +237,26 @@ TEST(ShapeAttributes, OnlyTheDirectionOfANormalCounts) {
     }
 }
 
+TEST(ShapeAttributes, WholeIndicesComeBackWhole) {
+    const std::vector<float> cases[] = {
+        {0, 1, 2, 3, 4, 5, 6, 7}, {0, 255, 256, 1}, {5, 300, 65'535, 1000}, {-3, 2, 4, 8'388'608}, {0.5f, 1, 1.2f, 3}};
+    for (const int bits : {5, 8, 16}) {
+        for (const std::vector<float>& indices : cases) {
+            TK_Shell shell;
+            shell.SetPoints(int(indices.size()));
+            shell.SetVertexFaceIndices(indices.data());
+            Writer writer;
+            writer.options.index_bits = bits;
+            writer.put(shell);
+            const std::vector<float> got = read_shell(writer.bytes()).vertex_face_indices;
+            for (size_t i = 0; i < indices.size(); ++i) {
+                const bool is_whole = indices[i] == std::trunc(indices[i]);
+                EXPECT_NEAR(got[i], indices[i], is_whole ? 0 : 2.5f / 31 / 2) << bits << ' ' << indices.back();
+            }
+        }
+    }
+}
+
 TEST(ShapeAttributes, InfiniteParametersSpoilNoOthers) {
     TK_Shell shell;
     shell.SetPoints(4);

@@ -8,7 +8,6 @@
 namespace w3d {
 namespace {
 
-bool is_sample_width(int bits) { return bits >= 1 && bits <= 31; }
 bool is_byte_form(size_t dims, int bits) { return dims == 3 && bits == 8; }
 
 std::vector<Quantizer> axes_of(std::span<const float> box, size_t dims, int bits) {

@@ -14,6 +14,8 @@
 
 namespace w3d {
 
+constexpr bool is_sample_width(int bits) { return bits >= 1 && bits <= 31; }
+
 // One axis: `min` has the code 0 and `max` the greatest, and both come back exactly.
 class Quantizer {
 public:

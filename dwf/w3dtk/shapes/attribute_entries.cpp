@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "dwf/w3dtk/mesh/bit_packing.h"
 #include "dwf/w3dtk/mesh/quantize.h"
 #include "dwf/w3dtk/shapes/attribute_codings.h"
 #include "dwf/w3dtk/shapes/face_regions.h"
@@ -24,6 +25,7 @@ constexpr int text_strings_version = 1160;
 constexpr int width_version = 1175;
 
 constexpr uint8_t face_regions = 51;
+constexpr int most_whole_bits = 24;  // those of a float
 enum Scheme : uint8_t { Quantized = 1, Exact = 4, Quantized_Angles = 7 };
 
 constexpr float pi = std::numbers::pi_v<float>;
@@ -305,12 +307,41 @@ private:
     }
 
     void pack() {
+        m_io.check(is_sample_width(m_bits), "invalid bits per sample");
         m_box = {};
-        if (is(Packed_Normals) && !as_angles()) make_unit_normals(m_buffers.floats, m_bits);
-        auto packed = quantize_and_pack_floats(m_buffers.floats, dims(), m_bits, quantization_box());
-        m_io.check(packed.has_value(), "invalid bits per sample");
+        std::vector<float>& values = m_buffers.floats;
+        if (is(Packed_Normals) && !as_angles()) make_unit_normals(values, m_bits);
+        if (is(Packed_Indices)) keep_whole_numbers();
+        auto packed = quantize_and_pack_floats(values, dims(), m_bits, quantization_box());
         std::ranges::copy(packed->box, m_box.begin());
         m_buffers.packed = std::move(packed->bytes);
+    }
+
+    // Chooses a box, and bits, with which the whole numbers among indices come back whole. Their own box, which
+    // stands when nothing is chosen, has that only by chance.
+    void keep_whole_numbers() {
+        const std::vector<float>& values = m_buffers.floats;
+        const std::vector<float> own = bounding_box(values, 1);
+        const auto is_whole = [](float value) { return value == std::trunc(value) && std::isfinite(value); };
+        const auto keeps = [&](const Quantizer& axis) {
+            return std::ranges::all_of(
+                values, [&](float value) { return !is_whole(value) || axis.value(axis.code(value)) == value; });
+        };
+        if (keeps({own[0], own[1], m_bits})) return;
+
+        // Ends at whole steps, which are no coarser than those of their own box where there are fractions too.
+        const double own_step = (double(own[1]) - own[0]) / all_ones(m_bits);
+        double step = std::ranges::all_of(values, is_whole) ? 1 : std::exp2(std::floor(std::log2(own_step)));
+        for (step = std::min(step, 1.0); step <= 1; step *= 2) {
+            const double least = std::floor(own[0] / step) * step;
+            uint8_t bits = m_bits;
+            while (bits < most_whole_bits && least + all_ones(bits) * step < own[1]) ++bits;
+            const Box box{float(least), float(least + all_ones(bits) * step)};
+            if (!keeps({box[0], box[1], bits})) continue;
+            m_box = box;
+            m_bits = bits;
+            return;
+        }
     }
 
     // --- From the stream to the shape
