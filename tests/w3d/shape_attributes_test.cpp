@@ -237,6 +237,31 @@ TEST(ShapeAttributes, OnlyTheDirectionOfANormalCounts) {
     }
 }
 
+TEST(ShapeAttributes, ArraysThatAreOnlyAssignedBelongToAllElements) {
+    for (const uint8_t coding : {0, +TK_Shell::Edgebreaker}) {
+        TK_Shell shell = shell_of(shapes::sphere(6, 8));
+        shell.suboptions = coding;
+        shell.normals = shell.points;
+        shell.vertex_face_colors.assign(shell.points.size(), 1);
+        if (!coding) shell.face_colors.assign(3 * shell.face_count(), 1);
+        const std::string bytes = written(shell);
+        TK_Shell got = read_shell(bytes);
+        EXPECT_THAT(got.vertex_exists, testing::Each(Vertex_Normal | Vertex_Face_Color));
+        EXPECT_EQ(got.vertex_face_colors, shell.vertex_face_colors);
+        EXPECT_EQ(got.face_colors, shell.face_colors);
+        // Writing them leaves nothing behind that would stand in the way of others.
+        EXPECT_EQ(written(shell), bytes);
+        shell.vertex_marker_colors = shell.vertex_face_colors;
+        EXPECT_EQ(read_shell(written(shell)).vertex_marker_colors, shell.vertex_marker_colors);
+
+        // Also to a shell that was read with others, whose own bits count.
+        shell = std::move(got);
+        shell.vertex_edge_colors = shell.vertex_face_colors;
+        std::ranges::fill(shell.vertex_exists, 0);
+        EXPECT_THAT(read_shell(written(shell)).vertex_exists, testing::Each(Vertex_Edge_Color));
+    }
+}
+
 TEST(ShapeAttributes, WholeIndicesComeBackWhole) {
     const std::vector<float> cases[] = {
         {0, 1, 2, 3, 4, 5, 6, 7}, {0, 255, 256, 1}, {5, 300, 65'535, 1000}, {-3, 2, 4, 8'388'608}, {0.5f, 1, 1.2f, 3}};

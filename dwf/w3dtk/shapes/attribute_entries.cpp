@@ -71,8 +71,8 @@ void round_near_integers(std::vector<float>& values) {
 template <class T>
 class Entry {
 public:
-    Entry(Coder& io, const AttributeCoding& coding, bool some, ShapeAttributes& shape, std::vector<T>& held,
-          EntryBuffers& buffers)
+    Entry(Coder& io, const AttributeCoding& coding, bool some, ShapeAttributes& shape, size_t elements,
+          std::vector<T>& held, EntryBuffers& buffers)
         : m_io(io),
           m_coding(coding),
           m_some(some),
@@ -81,7 +81,7 @@ public:
           m_buffers(buffers),
           m_numbers(buffers.numbers),
           m_values(std::get<std::vector<T>&>(std::tie(buffers.floats, buffers.bytes))),
-          m_elements(shape.exists(coding.element).size()),
+          m_elements(elements),
           m_old(!io.since(packed_version)),
           m_width(coding.width) {}
 
@@ -355,6 +355,7 @@ private:
     }
 
     void store() {
+        m_shape.settle(m_coding.element, m_coding.bit);
         std::vector<uint32_t>& exists = m_shape.exists(m_coding.element);
         const bool other_width = m_coding.width == 0 && m_width != m_shape.parameter_width;
         if (other_width || (!m_some && !is_understood())) {
@@ -398,14 +399,11 @@ private:
 };
 
 template <class T>
-void write_entry(Coder& io, const AttributeCoding& coding, ShapeAttributes& shape, std::vector<T>& held,
-                 const Box& bounding, const std::function<void(Element)>& before) {
+void write_entry(Coder& io, const AttributeCoding& coding, ShapeAttributes& shape, size_t elements,
+                 std::vector<T>& held, const Box& bounding, const std::function<void(Element)>& before) {
     if (held.empty() || !is_chosen(io, coding, shape)) return;
-    const std::vector<uint32_t>& exists = shape.exists(coding.element);
     EntryBuffers buffers;
-    for (size_t i = 0; i < exists.size(); ++i) {
-        if (exists[i] & coding.bit) buffers.numbers.push_back(int32_t(i));
-    }
+    buffers.numbers = shape.carriers(coding.element, coding.bit, elements);
     if (coding.is_late()) {
         io.needs(late_version);
     } else if (buffers.numbers.empty()) {
@@ -413,13 +411,12 @@ void write_entry(Coder& io, const AttributeCoding& coding, ShapeAttributes& shap
     }
     before(coding.element);
 
-    const bool some =
-        buffers.numbers.size() < exists.size() || (coding.kind == Named && !strings_of(shape, coding).empty());
+    const bool some = buffers.numbers.size() < elements || (coding.kind == Named && !strings_of(shape, coding).empty());
     {
         const IndentScope oddly_deeper(io.toolkit(), coding.element == Element::vertex && coding.bit == Vertex_Normal);
         sub_opcode_field(io, some ? coding.some : coding.all);
     }
-    Entry(io, coding, some, shape, held, buffers).write(bounding);
+    Entry(io, coding, some, shape, elements, held, buffers).write(bounding);
 }
 
 }  // namespace
@@ -434,15 +431,21 @@ void read_entry(Coder& io, uint8_t sub_opcode, ShapeAttributes& shape, EntryBuff
     if (sub_opcode == face_regions)
         return region_fields(io, shape.face_regions, shape.face_exists.size(), buffers.packed);
     const AttributeCoding& coding = *coding_of(sub_opcode);
-    std::visit([&](auto member) { Entry(io, coding, sub_opcode == coding.some, shape, shape.*member, buffers).read(); },
-               coding.values);
+    const size_t elements = shape.exists(coding.element).size();
+    std::visit(
+        [&](auto member) {
+            Entry(io, coding, sub_opcode == coding.some, shape, elements, shape.*member, buffers).read();
+        },
+        coding.values);
 }
 
-void write_entries(Coder& io, ShapeAttributes& shape, const Box& bounding, const std::function<void(Element)>& before) {
+void write_entries(Coder& io, ShapeAttributes& shape, const ElementCounts& counts, const Box& bounding,
+                   const std::function<void(Element)>& before) {
     const auto write_codings = [&](bool late) {
         for (const AttributeCoding& coding : attribute_codings()) {
             if (coding.is_late() != late) continue;
-            std::visit([&](auto member) { write_entry(io, coding, shape, shape.*member, bounding, before); },
+            const size_t elements = counts[size_t(coding.element)];
+            std::visit([&](auto member) { write_entry(io, coding, shape, elements, shape.*member, bounding, before); },
                        coding.values);
         }
     };

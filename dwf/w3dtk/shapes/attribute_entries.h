@@ -28,9 +28,11 @@ std::optional<Element> element_of(uint8_t sub_opcode);
 // Reads what follows the sub-opcode. REQUIRES: there is an exists word for each of its elements.
 void read_entry(Coder& io, uint8_t sub_opcode, ShapeAttributes& shape, EntryBuffers& buffers);
 
+using ElementCounts = std::array<size_t, 3>;  // of vertices, faces and edges
+
 // Writes an entry for each attribute that the target version can hold, and changes nothing in `shape`.
-// Calls `before(element)` ahead of each. REQUIRES: the arrays fit the elements, and there are exists words wherever
-// there are arrays.
-void write_entries(Coder& io, ShapeAttributes& shape, const Box& bounding, const std::function<void(Element)>& before);
+// Calls `before(element)` ahead of each. REQUIRES: the arrays fit the elements.
+void write_entries(Coder& io, ShapeAttributes& shape, const ElementCounts& counts, const Box& bounding,
+                   const std::function<void(Element)>& before);
 
 }  // namespace w3d

@@ -39,7 +39,7 @@ bool TK_Polyhedron::make_exists(Element element) {
 
 int TK_Polyhedron::SetEdgeExists(const uint32_t* words) {
     const std::optional<size_t> count = count_of(Element::edge);
-    edge_exists = copied(words, count.value_or(0));
+    set_exists(Element::edge, words, count.value_or(0));
     if (!count) return 1;
     EdgeArraysChanged();
     return 0;
@@ -175,15 +175,16 @@ void TK_Polyhedron::attribute_section(Coder& io) {
 }
 
 void TK_Polyhedron::write_section(Coder& io, ShapeAttributes& attributes, size_t points) {
+    ElementCounts counts{};
     for (const Element element : all_elements) {
         if (!attributes.has_arrays(element)) continue;
         const std::optional<size_t> count = element == Element::vertex ? points : count_of(element);
         io.check(count && attributes.arrays_fit(element, *count), "attributes do not fit their shape");
-        attributes.exists(element).resize(*count);
+        counts[size_t(element)] = *count;
     }
     // Not for those whose attributes the target cannot hold: a reader never counts them.
     std::array<bool, std::size(all_elements)> charged{};
-    write_entries(io, attributes, bounding, [&](Element element) {
+    write_entries(io, attributes, counts, bounding, [&](Element element) {
         if (!std::exchange(charged[size_t(element)], true)) charge_elements(io, element);
     });
     if (!collection.empty() && io.since(collection_version)) {

@@ -32,6 +32,25 @@ void for_each_array(auto& shape, Element element, auto visit) {
 
 }  // namespace
 
+std::vector<int32_t> ShapeAttributes::carriers(Element element, uint32_t bit, size_t count) const {
+    std::vector<int32_t> numbers;
+    const auto collect = [&](auto carries) {
+        for (size_t i = 0; i < count; ++i) {
+            if (carries(i)) numbers.push_back(int32_t(i));
+        }
+    };
+    const std::vector<uint32_t>& words = exists(element);
+    if (!words.empty()) collect([&](size_t i) { return words[i] & bit; });
+    if (!numbers.empty() || (!words.empty() && m_settled[size_t(element)] & bit)) return numbers;
+
+    // A vertex whose normal is 0, 0, 0 has none.
+    const bool of_normals = element == Element::vertex && bit == Vertex_Normal;
+    collect([&](size_t i) {
+        return !of_normals || normals[3 * i] != 0 || normals[3 * i + 1] != 0 || normals[3 * i + 2] != 0;
+    });
+    return numbers;
+}
+
 bool ShapeAttributes::has_arrays(Element element) const {
     bool any = false;
     for_each_array(*this, element, [&](const auto&, size_t) { any = true; });

@@ -186,7 +186,9 @@ void TK_Shell::decompress_advanced(Coder& io, Options options) {
     faces = std::move(shell->faces);
     if (shell->face_form == FaceForm::strips) suboptions |= Strips;
     normals = std::move(shell->normals);
-    if (!normals.empty()) vertex_exists.assign(m_advanced_points, Vertex_Normal);
+    if (normals.empty()) return;
+    vertex_exists.assign(m_advanced_points, Vertex_Normal);
+    settle(Element::vertex, Vertex_Normal);
 }
 
 // The edgebreaker has given the points other numbers, and a copy of the attributes follows them.
@@ -237,8 +239,7 @@ void TK_Shell::compress_advanced(const BStreamFileToolkit& toolkit) {
     m_plan.normals_compressed =
         recent && !(wanted.write_flags & Write_Exact_Normals) &&
         (wanted.target_version >= wide_normals_version || wanted.normal_bits <= most_narrow_normal_bits) &&
-        !normals.empty() && !vertex_exists.empty() &&
-        std::ranges::all_of(vertex_exists, [](uint32_t word) { return word & Vertex_Normal; });
+        !normals.empty() && carriers(Element::vertex, Vertex_Normal, point_count()).size() == point_count();
 
     edgebreaker_config config;
     if (quantized) config.point_bits.fill(wanted.vertex_bits / 3);
