@@ -69,9 +69,9 @@ struct Options {
     uint32_t write_flags = 0;             // on reading, those that the stream states
     uint32_t read_flags = 0;
 
-    // For all three components together, or the one of an index. Writers round to them: normals by up to 6.5 degrees
-    // unless `Write_Exact_Normals` is set, and texture coordinates, unless `Write_Exact_Parameters` is, by up to a
-    // 510th of their range.
+    // For all three components together, or the one of an index, which gets more where whole numbers need them. Writers
+    // round to them: normals by up to 6.5 degrees, or 13.6 with the edgebreaker, unless `Write_Exact_Normals` is set;
+    // texture coordinates, unless `Write_Exact_Parameters` is, and quantised points by up to a 510th of their range.
     int normal_bits = 10;
     int vertex_bits = 24;
     int parameter_bits = 24;

@@ -2,7 +2,8 @@
 
 #include "dwf/w3dtk/shapes/polyhedron.h"
 
-// PolyCylinder: a tube along its points. It has attributes of vertices, but neither faces nor edges.
+// PolyCylinder: a tube along its points. It has attributes of vertices, which are written only when the flags have
+// `With_Attributes`, but neither faces nor edges.
 class TK_PolyCylinder : public w3d::Handler<TK_PolyCylinder, TK_Polyhedron> {
 public:
     static constexpr w3d::Traits traits{.since = 705, .tagged = true};

@@ -2,7 +2,8 @@
 
 #include "dwf/w3dtk/coding/handler.h"
 
-// Lists of opcodes that stand for one another at several levels of detail. A new toolkit has no handler for it.
+// Lists of opcodes that stand for one another at several levels of detail, but for shells, which have a `lod_level` and
+// which no reader takes from here. A new toolkit has no handler for it.
 class TK_LOD : public w3d::Handler<TK_LOD> {
 public:
     static constexpr w3d::Traits traits{.since = 907};
