@@ -112,6 +112,26 @@ TEST(ContentLoading, ReadsTheRestBesideWhatIsThere) {
     EXPECT_EQ(ids(edited.content.findGroup(u"ways")->members()), "back");
 }
 
+TEST(ContentLoading, KeepsWhatWasAddedUnderAnIdOfTheRest) {
+    Library library(kHouse);
+    DWFContent& content = library.content;
+    content.load(nullptr, DWFContentReader::eProvideClasses | DWFContentReader::eProvideEntities);
+    DWFGroup* const group = content.addGroup({}, u"ways");
+    DWFObject* const front = content.addObject(content.findEntity(u"oak"), nullptr, u"front");
+    DWFPropertySet* const set = content.addSharedProperty(u"Ours", u"fire");
+    content.loadWhole();
+    EXPECT_EQ(content.findGroup(u"ways"), group);
+    EXPECT_EQ(ids(group->members()), "");
+    EXPECT_EQ(content.findObject(u"front"), front);
+    EXPECT_EQ(front->entity()->id(), u"oak");
+    EXPECT_EQ(content.findSharedProperty(u"fire"), set);
+    // What refers to such an id means what was added, and what stood inside the stored element is there.
+    EXPECT_EQ(ids(content.findGroup(u"all")->members()), "lock ways");
+    EXPECT_EQ(ids(content.findEntity(u"oak")->getAllPropertySets(false)), "fire costs");
+    EXPECT_NE(content.findObject(u"leaf"), nullptr);
+    EXPECT_THAT(bodyOf(content), Not(HasSubstr("Fire")));
+}
+
 TEST(ContentLoading, AFilterMayDeleteWhatItWithholds) {
     struct Filter : DWFContentReader {
         DWFClass* provideClass(DWFClass* element, tUnresolvedList&) override {

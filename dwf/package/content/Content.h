@@ -67,7 +67,7 @@ public:
     // Reads the content document, once. After a failure what had been read stays until the next attempt.
     virtual void load(DWFContentReader* filter = nullptr, unsigned providerFlags = DWFContentReader::eProvideAll);
     // Reads also what the flags of load() have left out, and refers to it. Elements that are there already stay as they
-    // are, and what belongs to removed ones is not added.
+    // are, those that were added under an id of the document too, and what belongs to removed ones is not added.
     void loadWhole();
     // Parses the content document into another callback, and leaves this content as it is.
     virtual void load(DWFXMLCallback& callback);
@@ -259,6 +259,8 @@ private:
             std::function<bool(const DWFString& id)> relate;
         };
         DWFHeldList<DWFPropertySet, std::vector<Unread>> unread;
+        // By the caller, while something is yet to be read. That gives way to them.
+        DWFHeldList<DWFPropertySet> added;
     };
 
     DWFRenderable* findRenderable(const DWFString& id) const;
@@ -269,8 +271,10 @@ private:
     template <class Element, class... Arguments>
     Element* create(IdTable<Element>& table, const DWFString& id, const char16_t* whenTaken,
                     std::source_location caller, Arguments... arguments);
+    void noteAdded(DWFPropertySet& set);
+    // False when the element has been deleted, since the caller has added another under its id.
     template <class Element>
-    void file(IdTable<Element>& table, Element* element, const tUnresolvedList& unresolved);
+    bool file(IdTable<Element>& table, Element* element, const tUnresolvedList& unresolved);
     // Also when the two are related already. False, and nothing happens, for a null target.
     template <class Referrer, class Target>
     static bool relate(Links<Referrer, Target>& references, std::type_identity_t<Target>* target,

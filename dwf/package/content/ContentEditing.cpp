@@ -23,6 +23,7 @@ Element* DWFContent::create(IdTable<Element>& table, const DWFString& givenID, c
     auto element = std::make_unique<Element>(id, arguments..., this);
     Element* const created = element.get();
     table.insert(id, std::move(element));
+    noteAdded(*created);
     return created;
 }
 
@@ -80,6 +81,7 @@ DWFPropertySet* DWFContent::addSharedProperty(const DWFString& label, const DWFS
     DWFPropertySet* const added = set.get();
     if (DWFPropertySet* const earlier = m_sharedProperties.insert(added->id(), std::move(set)))
         supersede(*earlier, *added);
+    noteAdded(*added);
     return added;
 }
 

@@ -40,6 +40,7 @@ void DWFContent::Pending::clear() {
     sets.clear();
     nestedSets.clear();
     unread.clear();
+    added.clear();
 }
 
 std::unique_ptr<DWFInputStream> DWFContent::_openContentStream(std::source_location caller) {
@@ -104,13 +105,20 @@ bool DWFContent::unload(bool onlyIfUnchanged) {
     return true;
 }
 
+void DWFContent::noteAdded(DWFPropertySet& set) {
+    if (!m_loaded || m_unread) m_pending.added.add(&set, false);
+}
+
 template <class Element>
-void DWFContent::file(IdTable<Element>& table, Element* element, const tUnresolvedList& unresolved) {
-    if (!table.owns(element))
-        if (Element* const earlier = table.insert(element->id(), std::unique_ptr<Element>(element)))
-            supersede(*earlier, *element);
+bool DWFContent::file(IdTable<Element>& table, Element* element, const tUnresolvedList& unresolved) {
+    if (!table.owns(element)) {
+        std::unique_ptr<Element> read(element);
+        if (m_pending.added.contains(table.find(element->id()))) return false;
+        if (Element* const earlier = table.insert(element->id(), std::move(read))) supersede(*earlier, *element);
+    }
     element->setContent(this);
     deferSetReferences(*element, unresolved);
+    return true;
 }
 
 void DWFContent::deferSetReferences(DWFPropertySet& set, const tUnresolvedList& unresolved) {
@@ -125,16 +133,14 @@ void DWFContent::relateOrWait(DWFPropertySet& referrer, const DWFString& id, Rel
 }
 
 DWFClass* DWFContent::provideClass(DWFClass* element, tUnresolvedList& unresolved) {
-    if (!element) return nullptr;
-    file(m_classes, element, unresolved);
+    if (!element || !file(m_classes, element, unresolved)) return nullptr;
     forEachId(unresolved, DWFClass::eBaseClasses,
               [&](const DWFString& id) { defer(m_pending.baseClasses, *element, id); });
     return element;
 }
 
 DWFFeature* DWFContent::provideFeature(DWFFeature* feature, tUnresolvedList& unresolved) {
-    if (!feature) return nullptr;
-    file(m_features, feature, unresolved);
+    if (!feature || !file(m_features, feature, unresolved)) return nullptr;
     const auto relateToClass = [=, this](const DWFString& id) {
         return relate(feature->m_classes, findClass(id), &DWFClass::m_features);
     };
@@ -144,8 +150,7 @@ DWFFeature* DWFContent::provideFeature(DWFFeature* feature, tUnresolvedList& unr
 }
 
 DWFEntity* DWFContent::provideEntity(DWFEntity* entity, tUnresolvedList& unresolved) {
-    if (!entity) return nullptr;
-    file(m_entities, entity, unresolved);
+    if (!entity || !file(m_entities, entity, unresolved)) return nullptr;
     forEachId(unresolved, DWFEntity::eChildEntities,
               [&](const DWFString& id) { defer(m_pending.childEntities, *entity, id); });
     const auto relateToClass = [=, this](const DWFString& id) {
@@ -161,8 +166,7 @@ DWFEntity* DWFContent::provideEntity(DWFEntity* entity, tUnresolvedList& unresol
 }
 
 DWFObject* DWFContent::provideObject(DWFObject* object, tUnresolvedList& unresolved) {
-    if (!object) return nullptr;
-    file(m_objects, object, unresolved);
+    if (!object || !file(m_objects, object, unresolved)) return nullptr;
     for (const tUnresolved& entry : unresolved) {
         if (entry.kind != DWFObject::eEntity) continue;
         DWFEntity* const entity = findEntity(entry.references);
@@ -191,8 +195,7 @@ DWFObject* DWFContent::provideChildObject(DWFObject* child, DWFObject* parent, t
 }
 
 DWFGroup* DWFContent::provideGroup(DWFGroup* group, tUnresolvedList& unresolved) {
-    if (!group) return nullptr;
-    file(m_groups, group, unresolved);
+    if (!group || !file(m_groups, group, unresolved)) return nullptr;
     forEachId(unresolved, DWFGroup::eMembers, [&](const DWFString& id) {
         if (DWFContentElement* const member = findElement(id))
             group->m_members.add(member->m_groups);
@@ -203,8 +206,7 @@ DWFGroup* DWFContent::provideGroup(DWFGroup* group, tUnresolvedList& unresolved)
 }
 
 DWFPropertySet* DWFContent::provideSharedProperty(DWFPropertySet* set, tUnresolvedList& unresolved) {
-    if (set) file(m_sharedProperties, set, unresolved);
-    return set;
+    return set && file(m_sharedProperties, set, unresolved) ? set : nullptr;
 }
 
 DWFPropertySet* DWFContent::providePropertySet(DWFPropertySet* set, DWFPropertyContainer* owner,
