@@ -104,7 +104,7 @@ protected:
     void writeHead(DWFXMLSerializer& serializer, unsigned flags) override;
 
 private:
-    uint32_t m_color = 0;
+    uint32_t m_color = DWFPaper::kWhite;
     std::optional<DWFPaper> m_paper;
 };
 

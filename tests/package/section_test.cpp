@@ -232,6 +232,13 @@ TEST(Descriptors, FiltersReplaceAndWithhold) {
     EXPECT_EQ(reader.seen, " name");
 }
 
+TEST(Section, ASheetWithoutAColourStaysWithout) {
+    const std::string document = R"(<ePlot:Page xmlns:ePlot="DWF-ePlot:1.2" version="1.2" name="T" plotOrder="1"/>)";
+    DWFEPlotSection sheet({}, {}, nullptr);
+    parse(sheet, document);
+    EXPECT_EQ(written(sheet, kInDescriptor), document);
+}
+
 TEST(Section, CarriesLabelIconAndStartAsHiddenProperties) {
     DWFEPlotSection published(u"T", {}, -1, {}, DWFPaper::kWhite, nullptr);
     EXPECT_EQ(written(published, kInDescriptor),
