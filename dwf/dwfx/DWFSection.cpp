@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "dwf/dwfx/reader/FixedPageResourceExtractor.h"
+#include "dwf/package/SectionKinds.h"
 #include "dwfcore/CipherStream.h"
 #include "dwfcore/CompressionStream.h"
 #include "dwfcore/MIME.h"
@@ -163,8 +164,11 @@ void DWFXDWFSection::serializeXML(DWFXMLSerializer& serializer) {
     if (m_section->writesDescriptorRoot()) return m_section->serializeXML(serializer, DWFXMLSerializable::eDescriptor);
 
     // A section of unknown kind writes only a body, which is no document by itself.
-    serializer.startElement(DWFXML::Element::Section, DWFXML::Prefix::dwf);
-    serializer.addAttribute("dwf", "DWF-Section:" + formatVersion(m_section->version()), DWFXML::Prefix::xmlns);
+    const bool isGlobal = dynamic_cast<const DWFGlobalSection*>(m_section) != nullptr;
+    serializer.startElement(isGlobal ? DWFXML::Element::Global : DWFXML::Element::Section, DWFXML::Prefix::dwf);
+    const std::string version = formatVersion(m_section->version());
+    serializer.addAttribute("dwf", "DWF-Section:" + version, DWFXML::Prefix::xmlns);
+    serializer.addAttribute(DWFXML::Attribute::version, version);
     m_section->serializeXML(serializer, DWFXMLSerializable::eDescriptor);
     serializer.endElement();
 }

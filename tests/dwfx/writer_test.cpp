@@ -261,6 +261,30 @@ TEST_F(DWFXWriter, WrapsTheDescriptorOfAnUnknownKindInARoot) {
     EXPECT_EQ(bytesOf(sectionsOf(reader).back()->findResourcesByRole(Role::Note)->get()->getInputStream()), "note");
 }
 
+TEST_F(DWFXWriter, WritesAGlobalSectionThatWasMadeForWriting) {
+    for (const char16_t* type : {DWFXML::SectionType::EPlotGlobal, DWFXML::SectionType::EModelGlobal}) {
+        DWFXPackageWriter writer(m_file);
+        addDrawnSheet(writer);
+        auto* const global = new DWFGlobalSection(type, u"g", u"all", 1, {});
+        global->provideBookmark(new DWFBookmark)->addChildBookmark(new DWFBookmark(u"entrance", u"door"));
+        global->addProperty(u"a", u"b");
+        addResource<DWFGraphicResource>(*global, Role::Graphics2D, u"image/x-other", "")
+            ->configureGraphic(nullptr, nullptr, nullptr, true, 3);
+        writer.addGlobalSection(global);
+        write(writer);
+
+        DWFPackageReader reader(m_file);
+        auto& read = dynamic_cast<DWFGlobalSection&>(*reader.getManifest()->getGlobalSections()->get());
+        read.readDescriptor();
+        ASSERT_NE(read.bookmark(), nullptr);
+        EXPECT_EQ(read.bookmark()->children().front()->name(), u"entrance");
+        EXPECT_NE(read.findProperty(u"a"), nullptr);
+        EXPECT_EQ(read.version(), 1);
+        const auto graphics = read.findResourcesByRole(Role::Graphics2D);
+        EXPECT_EQ(dynamic_cast<DWFGraphicResource&>(*graphics->get()).zOrder(), 3);
+    }
+}
+
 TEST_F(DWFXWriter, RefusesBeforeTouchingTheFile) {
     const auto named = [](const char* name) {
         return [name](DWFPackageWriter& writer, DWFSection&) {
@@ -284,6 +308,8 @@ TEST_F(DWFXWriter, RefusesBeforeTouchingTheFile) {
         {published({"descriptor.xml"}), "Two parts have the same name"},
         {[](auto&, DWFSection& sheet) { sheet.setPublishOptions({.bWriteDescriptor = false}); },
          "without its descriptor"},
+        {[](auto&, DWFSection& sheet) { sheet.setPublishOptions({.bResourcesInManifest = false}); },
+         "without its resources in the manifest"},
         {[](auto&, DWFSection& sheet) { addResource(sheet, Role::Graphics2D, DWFXXML::kFixedPageMIME, ""); },
          "should be a GraphicResource"},
         {[](auto&, DWFSection& sheet) {

@@ -159,8 +159,12 @@ void DWFXPackageWriter::write(const DWFString& sourceProductVendor, const DWFStr
 }
 
 void DWFXPackageWriter::prepareSection(DWFSection& section, DWFUUID& ids) const {
-    if (!section.publishOptions().bWriteDescriptor)
+    const DWFSection::tPublishOptions options = section.publishOptions();
+    if (!options.bWriteDescriptor)
         throw DWFUnexpectedException(u"A section cannot be written without its descriptor [" + section.name() + u"]");
+    if (!options.bResourcesInManifest)
+        throw DWFUnexpectedException(u"A section cannot be written without its resources in the manifest [" +
+                                     section.name() + u"]");
 
     for (DWFResource* resource : section.resources()) {
         if (resource->role() == DWFXML::Role::Descriptor) continue;
