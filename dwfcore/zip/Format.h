@@ -30,6 +30,7 @@ enum ZipFlag : uint16_t {
     eZipFlagBest = 2,
     eZipFlagFast = 4,
     eZipFlagDataDescriptor = 8,
+    eZipFlagUTF8 = 0x800,  // name and comment; without it other programs may take them for an old code page
 };
 
 struct ZipDate {

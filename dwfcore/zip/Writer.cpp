@@ -36,11 +36,12 @@ struct OpenEntry {
     zipCrypt_Keys keys;
 };
 
-uint16_t flagsFor(int level, bool encrypted) {
-    // No flag may be added to these: a DWFx file is recognised by the flags of its first entry.
+uint16_t flagsFor(int level, bool encrypted, std::string_view name) {
+    // A DWFx file is recognised by the flags of its first entry, whose name is ASCII. That must get no further ones.
     uint16_t flags = encrypted ? eZipFlagEncrypted | eZipFlagDataDescriptor : 0;
     if (level == 1 || level >= 8) flags |= eZipFlagBest;
     if (level == 1 || level == 2) flags |= eZipFlagFast;
+    if (std::ranges::any_of(name, [](char c) { return (c & 0x80) != 0; })) flags |= eZipFlagUTF8;
     return flags;
 }
 
@@ -249,7 +250,7 @@ int zipLocal_OpenEntry(zipLocal_Archive* archive, const DWFString& name, const z
     const zipLocal_FileInfo info = options.fileInfo ? *options.fileInfo : presentFileInfo();
     auto entry = std::make_shared<OpenEntry>();
     ZipCentralRecord& record = entry->record;
-    record.entry.flags = flagsFor(options.level, !password.empty());
+    record.entry.flags = flagsFor(options.level, !password.empty(), storedName);
     record.entry.method = options.method;
     record.entry.dosDateTime = info.dosDateTime != 0 ? info.dosDateTime : zipLocal_DosDateTime(info.date);
     record.entry.nameLength = storedName.size();

@@ -126,6 +126,17 @@ TEST_F(ZipOnDisk, UnzipAcceptsWhatWeWrite) {
     }
 }
 
+TEST_F(ZipOnDisk, OtherProgramsReadNamesOutsideASCII) {
+    Zip zip(file, 9);
+    zip.open();
+    for (const char* name : {"plan.png", "Grundriß.png"}) writeAll(*newEntry(zip, name, 9, ""), "text");
+    zip.close();
+    const std::string python =
+        "python3 -c \"import zipfile\nfor e in zipfile.ZipFile('a.zip').infolist():"
+        " print(ascii(e.filename), e.flag_bits)\"";
+    EXPECT_EQ(run(python).output, "'plan.png' 2\n'Grundri\\xdf.png' 2050\n");
+}
+
 TEST_F(ZipOnDisk, UnzipAcceptsStoredEntriesAndAnUnusedKeyMarker) {
     writeFile(scratch / "stored.zip", archiveOf(sampleEntries(), with(eZipStored, "secret")));
     EXPECT_EQ(run("unzip -P secret -t stored.zip").status, 0);
