@@ -1,9 +1,11 @@
 #pragma once
 
 // Output streams that encode the text written to them and pass it on to a target, which may be attached later.
-// write() returns what the target returns, that is a count of encoded bytes. Each write must hold whole characters.
+// write() counts the bytes that it is given, and not the encoded ones. A target that does not take all of those is a
+// DWFIOException. UTF-16 may be cut anywhere: what ends inside a character waits for the next write.
 
 #include <source_location>
+#include <string>
 
 #include "dwfcore/Stream.h"
 
@@ -12,7 +14,10 @@ namespace DWFCore {
 class DWFEncodingOutputStream : public DWFOutputStream {
 public:
     // Deletes the former target if it was owned.
-    void attach(DWFOutputStream* target, bool ownsTarget) { m_target.reset(target, ownsTarget); }
+    void attach(DWFOutputStream* target, bool ownsTarget) {
+        m_target.reset(target, ownsTarget);
+        m_unfinished.clear();
+    }
 
 protected:
     DWFEncodingOutputStream(DWFOutputStream* target, bool ownsTarget) : m_target(target, ownsTarget) {}
@@ -21,7 +26,11 @@ protected:
     DWFOutputStream& targetToWrite(std::source_location where = std::source_location::current()) const;
     DWFOutputStream& targetToFlush(std::source_location where = std::source_location::current()) const;
 
+    // The characters of UTF-16 that are whole by now.
+    std::u16string takeWhole(const void* text, size_t bytes);
+
 private:
+    std::string m_unfinished;
     MaybeOwned<DWFOutputStream> m_target;
 };
 

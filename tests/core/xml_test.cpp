@@ -188,11 +188,30 @@ TEST(EncodingStreams, Chain) {
     EXPECT_EQ(throwerOf([&] { wide.flush(); }), "DWFCore::DWFUTF8EncodingOutputStream::flush");
 
     utf8->attach(&sink, false);
-    EXPECT_EQ(utf8->write(u"\u20AC", 2), 3u);
+    EXPECT_EQ(utf8->write(u"\u20AC", 2), 2u);
     EXPECT_EQ(wide.write(u"a<b", 6), 6u);
-    EXPECT_EQ(narrow.write("\1\2\3\4\5\6\7&", 8), 5u);
+    EXPECT_EQ(narrow.write("\1\2\3\4\5\6\7&", 8), 8u);
     EXPECT_THROW(narrow.write("", 0), DWFInvalidArgumentException);
     EXPECT_EQ(sink.text, "\u20ACa&lt;b&amp;");
+}
+
+TEST(EncodingStreams, TakeTextThatIsCutAnywhere) {
+    const std::u16string text = u"plain \u20AC \U0001F600.";
+    std::string bytes(reinterpret_cast<const char*>(text.data()), 2 * text.size());
+    TextSink utf8, xml;
+    DWFUTF8EncodingOutputStream utf8Encoder(&utf8, false);
+    DWFUTF8EncodingOutputStream narrowing(&xml, false);
+    DWFXMLEncodingOutputStream xmlEncoder(&narrowing, false, true);
+    for (DWFOutputStream* encoder :
+         {static_cast<DWFOutputStream*>(&utf8Encoder), static_cast<DWFOutputStream*>(&xmlEncoder)}) {
+        Trickle source(bytes);
+        EXPECT_EQ(copyStream(source, *encoder), bytes.size());
+    }
+    EXPECT_EQ(utf8.text, "plain \u20AC \U0001F600.");
+    EXPECT_EQ(xml.text, "plain &#x20AC; &#x0001F600;.");
+
+    utf8.capacity = utf8.text.size() + 1;
+    EXPECT_THROW(utf8Encoder.write(u"ab", 4), DWFIOException);
 }
 
 TEST(XMLParser, Documents) {
