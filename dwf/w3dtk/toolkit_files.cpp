@@ -87,7 +87,8 @@ TK_Status BStreamFileToolkit::SeekFile(int64_t offset) {
         seek(offset < 0 ? SEEK_END : SEEK_SET, offset);
         m_sought = seek(SEEK_CUR, 0);
         // The caller may hold bytes that it has read up to here. One that only says where it stands begins afresh.
-        if (!m_moved && here > m_parsed_to && here != m_sought) m_left_at.insert(here);
+        const bool holdsBytes = m_parsing ? here >= m_parsed_to : here > m_parsed_to;
+        if (!m_moved && holdsBytes && here != m_sought) m_left_at.insert(here);
         m_moved = !m_left_at.contains(m_sought) && (m_parsing || m_sought != m_parsed_to);
     });
 }

@@ -491,6 +491,44 @@ TEST_F(Files, AnExecuteMayLookElsewhere) {
     }
 }
 
+TEST_F(Files, AnExecuteMayLookElsewhereAndPause) {
+    struct Looking : TK_Renumber {
+        Looking(std::vector<int>& values, const int64_t& place)
+            : TK_Renumber(TKE_Renumber_Key_Global), values(values), place(place) {}
+        TK_Status Execute(BStreamFileToolkit& toolkit) override {
+            values.push_back(value);
+            toolkit.SeekFile(0);
+            toolkit.SeekFile(place);
+            return TK_Pause;
+        }
+        std::vector<int>& values;
+        const int64_t& place;
+    };
+    std::string stretch;
+    for (const int key : {1, 2, 3, 4}) stretch += "K" + raw(key);
+    const std::string stream = header + "Z" + deflated(stretch + "z") + termination;
+    for (size_t block = 1; block <= stream.size(); ++block) {
+        std::vector<int> values;
+        int64_t place = 0;
+        Toolkit reader;
+        reader.ReplaceOpcodeHandler(TKE_Renumber_Key_Global, new Looking(values, place));
+        reader.OpenFile(put("model", stream).c_str());
+        std::string held(block, '\0');
+        TK_Status status = TK_NeedMoreData;
+        for (int got = 0; status == TK_NeedMoreData && reader.ReadBuffer(held.data(), int(block), got) == TK_Ok;) {
+            place += got;
+            const char* rest = held.data();
+            do {
+                status = reader.ParseStreamBuffer(rest, got);
+                rest += got - reader.GetUnconsumed();
+                got = reader.GetUnconsumed();
+            } while (status == TK_Pause);
+        }
+        EXPECT_EQ(status, TK_Done) << reader.message;
+        EXPECT_THAT(values, ElementsAre(1, 2, 3, 4)) << block;
+    }
+}
+
 TEST_F(Files, ACallerMayLookElsewhereBetweenTwoBlocks) {
     const std::string stream = header + "Z" + deflated("K" + raw(1) + "K" + raw(2) + "z") + termination;
     for (size_t cut = 1; cut < stream.size(); ++cut) {
