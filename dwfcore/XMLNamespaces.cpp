@@ -72,19 +72,14 @@ void XMLNamespaces::note(std::string_view attribute, std::string_view value) {
     m_bytesTaken += entry->second.back().bytesTaken();
 }
 
-const XMLNamespaces::Declaration* XMLNamespaces::innermost(std::string_view prefix) const {
+const XMLNamespaces::Declaration* XMLNamespaces::find(std::string_view prefix) const {
     const auto found = m_byPrefix.find(prefix);
     return found == m_byPrefix.end() ? nullptr : &found->second.back();
 }
 
 const XMLNamespaces::Declaration* XMLNamespaces::declarationOf(std::string_view name) const {
     const size_t colon = name.find(':');
-    return colon == name.npos ? nullptr : innermost(name.substr(0, colon));
-}
-
-const std::string* XMLNamespaces::find(std::string_view prefix) const {
-    const Declaration* const declaration = innermost(prefix);
-    return declaration ? &declaration->xmlns : nullptr;
+    return colon == name.npos ? nullptr : find(name.substr(0, colon));
 }
 
 const char* XMLNamespaces::withUsualPrefix(const char* name) {

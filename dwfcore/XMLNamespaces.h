@@ -15,14 +15,27 @@ namespace DWFCore {
 
 class XMLNamespaces {
 public:
+    struct Declaration {
+        size_t bytesTaken() const;
+
+        std::string attribute;
+        std::string xmlns;
+        size_t depth;             // of the declaring element
+        const char* usualPrefix;  // null where names keep theirs
+    };
+
     void openElement() { ++m_depth; }
     // Ends the declarations of the element that was opened last.
     void closeElement();
     static bool isDeclaration(std::string_view attribute) { return attribute.starts_with("xmlns:"); }
     // Takes an attribute of that element, if it is a declaration.
     void note(std::string_view attribute, std::string_view value);
-    // The namespace that a prefix has now, which is given without its colon. Null when it has none.
-    const std::string* find(std::string_view prefix) const;
+    // How many elements are open.
+    size_t depth() const { return m_depth; }
+    // The declaration that a prefix has now, which is given without its colon. Null when it has none.
+    const Declaration* find(std::string_view prefix) const;
+    // The same for the prefix of a name.
+    const Declaration* declarationOf(std::string_view name) const;
     // The memory that the declarations take.
     size_t bytesTaken() const { return m_bytesTaken; }
 
@@ -33,19 +46,7 @@ public:
     const char** withDeclarations(const char** attributes);
 
 private:
-    struct Declaration {
-        size_t bytesTaken() const;
-
-        std::string attribute;
-        std::string xmlns;
-        size_t depth;
-        const char* usualPrefix;  // null where names keep theirs
-    };
     using ByPrefix = std::map<std::string, std::vector<Declaration>, std::less<>>;  // the innermost last
-
-    const Declaration* innermost(std::string_view prefix) const;
-    // The declaration that gives a name its namespace.
-    const Declaration* declarationOf(std::string_view name) const;
 
     ByPrefix m_byPrefix;
     std::vector<ByPrefix::iterator> m_order;

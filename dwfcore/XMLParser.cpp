@@ -166,14 +166,18 @@ private:
         if (++m_depth > limits::kMaxXMLDepth) refuse<DWFUnexpectedException>("elements are nested too deeply");
         spend(limits::kXMLElementCost + XML_GetSpecifiedAttributeCount(m_expat) / 2 * limits::kXMLAttributeCost);
         noteDeclarations(attributes);
-        const char** const usualAttributes = m_namespaces.withUsualPrefixes(attributes);
-        m_callback.notifyStartElement(m_namespaces.withUsualPrefix(name), usualAttributes);
+        if (m_callback.hearsUsualPrefixes()) attributes = m_namespaces.withUsualPrefixes(attributes);
+        m_callback.notifyStartElement(heard(name), attributes);
     }
 
     void endElement(const char* name) {
         --m_depth;
-        m_callback.notifyEndElement(m_namespaces.withUsualPrefix(name));
+        m_callback.notifyEndElement(heard(name));
         m_namespaces.closeElement();
+    }
+
+    const char* heard(const char* name) {
+        return m_callback.hearsUsualPrefixes() ? m_namespaces.withUsualPrefix(name) : name;
     }
 
     void noteDeclarations(const char** attributes) {

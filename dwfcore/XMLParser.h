@@ -1,8 +1,7 @@
 #pragma once
 
-// Reads XML from a stream and reports it piece by piece. Names arrive as the document spells them, prefix included, but
-// where it gives a namespace of our formats a prefix of its own, that is replaced by a usual one. All texts are UTF-8
-// and last only for the call. Not thread-safe.
+// Reads XML from a stream and reports it piece by piece. Names arrive as the document spells them, prefix included. All
+// texts are UTF-8 and last only for the call. Not thread-safe.
 
 #include <memory>
 
@@ -35,6 +34,9 @@ public:
     // callback spends for what it keeps, before it builds that.
     BudgetShare& budgetShare() { return m_budgetShare; }
 
+    // The declarations that hold where the parser is. Null while it has no document.
+    const XMLNamespaces* namespaces() const { return m_namespaces; }
+
 protected:
     // For attributes that are kept, and may be written into another document: adds the declarations from further up
     // that they need. To be called for the element that starts, and lasts as long as its attributes.
@@ -45,9 +47,19 @@ protected:
 private:
     friend class DWFXMLParser;
 
+    virtual bool hearsUsualPrefixes() const { return false; }
+
     BudgetShare m_budgetShare;
     XMLNamespaces* m_namespaces = nullptr;  // of the document that is being parsed
     MaybeOwned<DWFBufferInputStream> m_filter;
+};
+
+// The base of the readers of our formats, which know a name by its text. Where a document gives one of their namespaces
+// a prefix of its own, they hear a usual one instead. That has no declaration, so names that are to be written again
+// must be heard as they are.
+class DWFXMLFormatCallback : public DWFXMLCallback {
+private:
+    bool hearsUsualPrefixes() const final { return true; }
 };
 
 // Malformed XML throws DWFIOException with the line number, a repeated attribute DWFXMLDuplicateAttributeException.

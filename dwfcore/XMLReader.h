@@ -14,7 +14,7 @@
 namespace DWFCore {
 
 // Follows the nesting of a document and takes the accepted prefixes off its element names.
-class DWFXMLReader : public DWFXMLCallback {
+class DWFXMLReader : public DWFXMLFormatCallback {
 public:
     // Reads one whole document. However that ends, the reader is ready for the next, which a DWFXMLParser of the
     // caller's own cannot see to when the XML breaks off.

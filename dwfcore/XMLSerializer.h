@@ -80,7 +80,10 @@ public:
     void insertXMLStream(DWFInputStream* stream, bool closeStartTag = true);
 
     // The namespace that the open elements give a prefix, without its colon. Null when they declare none.
-    const std::string* namespaceOf(std::string_view prefix) const { return m_namespaces.find(prefix); }
+    const std::string* namespaceOf(std::string_view prefix) const {
+        const XMLNamespaces::Declaration* const declaration = m_namespaces.find(prefix);
+        return declaration ? &declaration->xmlns : nullptr;
+    }
 
     DWFString nextUUID(bool squash) { return m_uuid.next(squash); }
 

@@ -87,7 +87,7 @@ private:
     const DWFSection& m_section;
     std::vector<const DWFResource*> m_documents;  // in whose folders its names are looked for
     RenamedParts m_renamedParts;
-    OPCMarkupCapture m_capture{budgetShare()};
+    OPCMarkupCapture m_capture{*this};
     bool m_isInside;
     bool m_hasRenamed = false;
 };

@@ -28,7 +28,6 @@ void Reader::onStartElement(std::string_view name, const char** attributes) {
     const bool isInsideNode = !m_nodes.empty() && !name.ends_with(Element::Node);
     budgetShare().spend(isInsideNode ? costOfElement(name, attributes, limits::kSceneElementCost)
                                      : costOfElement(name, attributes));
-    m_sceneReader.noteDeclarations(attributes, depth(), depth() > kViewDepth && name == Element::ModelViewNode);
     if (depth() > kViewDepth) {
         startInsideView(name, attributes);
     } else if (depth() == kViewDepth) {
@@ -55,6 +54,7 @@ void Reader::startInsideView(std::string_view name, const char** attributes) {
     } else if (name == Element::PropertyReferenceURI) {
         readPropertyReferenceURI(attributes);
     } else if (name == Element::ModelViewNode) {
+        m_sceneReader.startNode(depth());
         if (m_view && (m_flags & eProvideModelViewNodes))
             m_nodes.push_back({depth(), elementBuilder().buildContentPresentationModelViewNode(attributes)});
     } else if (!m_nodes.empty()) {

@@ -73,7 +73,7 @@ private:
     std::unique_ptr<DWFContentPresentationView> m_view;
     std::unique_ptr<DWFPropertyReference> m_reference;
     std::vector<OpenNode> m_nodes;
-    ModelSceneReader m_sceneReader{budgetShare()};
+    ModelSceneReader m_sceneReader{*this};
 };
 
 }  // namespace DWFPackaging

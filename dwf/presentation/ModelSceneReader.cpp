@@ -79,28 +79,17 @@ void readChannel(TK_Color& color, const Attributes& attributes) {
 
 }  // namespace
 
-ModelSceneReader::ModelSceneReader(BudgetShare& budget) : m_budget(budget) {}
+ModelSceneReader::ModelSceneReader(DWFXMLCallback& callback) : m_callback(callback) {}
 ModelSceneReader::~ModelSceneReader() = default;
 
 void ModelSceneReader::reset() {
     m_change.reset();
     m_unnamedInstanceDepth.reset();
-    m_declared.clear();
-    m_prefixes.clear();
-}
-
-void ModelSceneReader::noteDeclarations(const char** list, unsigned depth, bool ofModelViewNode) {
-    constexpr std::string_view kDeclaration = Prefix::xmlns;
-    for (const auto [name, xmlns] : XMLAttributes(list)) {
-        if (!name.starts_with(kDeclaration)) continue;
-        Declarations& declarations = m_prefixes[std::string(name.substr(kDeclaration.size()))];
-        declarations.push_back({xmlns, depth, ofModelViewNode});
-        m_declared.push_back(&declarations);
-    }
+    m_nodes.clear();
 }
 
 // A declaration that would not be written again goes along with the attributes that need it.
-void ModelSceneReader::readUserAttributes(const Attributes& attributes, unsigned depth) {
+void ModelSceneReader::readUserAttributes(const Attributes& attributes) {
     auto& change = dynamic_cast<DWFModelSceneChangeHandler&>(*m_change);
     std::set<std::string_view> prefixes;
     attributes.forEach([&](std::string_view name, std::string_view value) {
@@ -109,13 +98,15 @@ void ModelSceneReader::readUserAttributes(const Attributes& attributes, unsigned
         change.addUserAttribute(name.substr(colon + 1), value, name.substr(0, colon + 1));
         prefixes.insert(name.substr(0, colon));
     });
+    const XMLNamespaces* const namespaces = m_callback.namespaces();
+    if (!namespaces) return;
     for (const std::string_view prefix : prefixes) {
-        const auto found = m_prefixes.find(prefix);
-        if (found == m_prefixes.end() || found->second.empty()) continue;
-        const Declaration& declaration = found->second.back();
-        if (declaration.ofModelViewNode || declaration.depth == depth || declaration.xmlns.empty()) continue;
-        m_budget.spend(limits::kLinkCost + (prefix.size() + declaration.xmlns.size()) * kKeptTextCost);
-        change.addUserAttribute(prefix, declaration.xmlns, Prefix::xmlns);
+        const XMLNamespaces::Declaration* const declaration = namespaces->find(prefix);
+        if (!declaration || declaration->depth == namespaces->depth() || declaration->xmlns.empty()) continue;
+        const auto depth = unsigned(declaration->depth - 1);  // of the declaring element, as readers count
+        if (std::ranges::binary_search(m_nodes, depth)) continue;
+        m_callback.budgetShare().spend(limits::kLinkCost + (prefix.size() + declaration->xmlns.size()) * kKeptTextCost);
+        change.addUserAttribute(prefix, declaration->xmlns, Prefix::xmlns);
     }
 }
 
@@ -129,10 +120,10 @@ Handler& ModelSceneReader::begin(Handler& change, unsigned depth) {
 void ModelSceneReader::startElement(DWFContentPresentationModelViewNode* scene, std::string_view name,
                                     const char** list, unsigned depth) {
     const Attributes attributes(list);
-    if (m_change && name == Element::UserAttributes) return readUserAttributes(attributes, depth);
+    if (m_change && name == Element::UserAttributes) return readUserAttributes(attributes);
     if (!scene) return;
     // Any change may open the current instance again, whose id is then written again.
-    m_budget.spend(scene->currentInstanceID().chars() * kKeptTextCost);
+    m_callback.budgetShare().spend(scene->currentInstanceID().chars() * kKeptTextCost);
 
     if (name == Element::InstanceAttributes) {
         const DWFString id(textOf(attributes, Attribute::id));
@@ -192,8 +183,7 @@ void ModelSceneReader::readPlane(const Attributes& attributes) {
 }
 
 void ModelSceneReader::endElement(unsigned depth) {
-    for (; !m_declared.empty() && m_declared.back()->back().depth == depth; m_declared.pop_back())
-        m_declared.back()->pop_back();
+    if (!m_nodes.empty() && m_nodes.back() == depth) m_nodes.pop_back();
     if (m_unnamedInstanceDepth == depth) m_unnamedInstanceDepth.reset();
     if (!m_change || m_changeDepth != depth) return;
     m_change->NotifyObserver(nullptr);

@@ -55,7 +55,6 @@ void XPSFixedPageResourceExtractor::notifyStartElement(const char* name, const c
         m_capture.startElement(nameInsideCanvas(name), withBareFontNames(attributes).data());
     } else if (m_state == State::BeforeRoot) {
         m_state = std::string_view(name) == XPSXML::Element::FixedPage ? State::InPage : State::Done;
-        m_capture.noteOuterElement(attributes);
     }
 }
 

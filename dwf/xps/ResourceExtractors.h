@@ -67,7 +67,7 @@ private:
     enum class State { BeforeRoot, InPage, Done };
 
     State m_state = State::BeforeRoot;
-    OPCMarkupCapture m_capture{budgetShare()};
+    OPCMarkupCapture m_capture{*this};
     DWFCore::SharedBytes m_content;
 };
 

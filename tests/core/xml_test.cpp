@@ -46,7 +46,8 @@ struct Trickle : DWFBufferInputStream {
 };
 
 // Writes down what it is told, as in "(a x=1;text)".
-struct Recorder : DWFXMLCallback {
+template <class Callback>
+struct RecorderOf : Callback {
     void notifyStartElement(const char* name, const char** attributes) override {
         events += "("s + name;
         for (const auto [attribute, value] : XMLAttributes(attributes))
@@ -60,10 +61,12 @@ struct Recorder : DWFXMLCallback {
     std::string events;
     std::function<void()> onStart;
 };
+using Recorder = RecorderOf<DWFXMLCallback>;
 
 // The events of a document, or its failure.
+template <class Callback = DWFXMLCallback>
 std::string parsed(std::string document) {
-    Recorder recorder;
+    RecorderOf<Callback> recorder;
     DWFBufferInputStream stream(std::move(document));
     const std::string failure = failureOf([&] { DWFXMLParser(&recorder).parseDocument(stream); });
     return failure.empty() ? recorder.events : failure;
@@ -233,7 +236,7 @@ TEST(XMLParser, Documents) {
     EXPECT_EQ(failureOf([] { DWFXMLParser(nullptr); }), "DWFNullPointerException: Callback Pointer is Null ");
 }
 
-TEST(XMLParser, GivesTheNamespacesOfOurFormatsTheirUsualPrefixes) {
+TEST(XMLParser, GivesReadersOfOurFormatsTheirUsualPrefixes) {
     const std::pair<std::string, std::string> cases[] = {
         {"<q:a xmlns:q='DWF-Manifest:6.0' q:x='1'><e:b xmlns:e='DWF-ePlot:1.2' xmlns:q='urn:q' q:x='2'/><q:c/></q:a>",
          "(dwf:a xmlns:q=DWF-Manifest:6.0 dwf:x=1;(dwf:b xmlns:e=DWF-ePlot:1.2 xmlns:q=urn:q q:x=2;)(dwf:c;))"},
@@ -242,7 +245,9 @@ TEST(XMLParser, GivesTheNamespacesOfOurFormatsTheirUsualPrefixes) {
         {"<dwf:a xmlns:dwf='DWF-eModel:1.0'/>", "(dwf:a xmlns:dwf=DWF-eModel:1.0;)"},
         {"<ePlot:a xmlns:ePlot='DWF-Manifest:6.0'/>", "(dwf:a xmlns:ePlot=DWF-Manifest:6.0;)"},
     };
-    for (const auto& [document, expected] : cases) EXPECT_EQ(parsed(document), expected);
+    for (const auto& [document, expected] : cases) EXPECT_EQ(parsed<DWFXMLFormatCallback>(document), expected);
+    // Anybody else may write the names again, with the declarations that he hears.
+    EXPECT_EQ(parsed("<q:a xmlns:q='DWF-Manifest:6.0' q:x='1'/>"), "(q:a xmlns:q=DWF-Manifest:6.0 q:x=1;)");
 }
 
 TEST(XMLParser, OnlyTheLastZeroByteIsDroppedWhereverBlocksEnd) {

@@ -830,6 +830,28 @@ TEST_F(DWFXCopy, IsRefusedWhenItsMarkupWouldLoseAPart) {
     expectRefusal(m_file, "lacks, \"/_rels/.rels\"");
 }
 
+TEST_F(DWFXCopy, ADictionaryKeepsItsPrefixes) {
+    DWFXPackageWriter original(m_file);
+    DWFSection& drawn = addDrawnSheet(original);
+    addPicture(drawn, 0, 0)->setPublishedName(u"plan.png");
+    addResource(drawn, Role::GraphicsDictionary2D, DWFMIME::kResourceDictionary,
+                R"(<p:ResourceDictionary xmlns:p="http://schemas.microsoft.com/xps/2005/06">)"
+                R"(<p:ImageBrush ImageSource="plan.png"/></p:ResourceDictionary>)");
+    write(original);
+
+    DWFPackageReader reader(m_file);
+    DWFSection& sheet = *sectionsOf(reader)[0];
+    resourceOf(sheet, Role::RasterOverlay).setPublishedName(u"logo.png");
+    const DWFFile copy = fileNamed("copy.dwfx");
+    DWFXPackageWriter writer(copy);
+    writer.addSection(&sheet);
+    write(writer);
+    const std::string dictionary = resourceOf(sheet, Role::GraphicsDictionary2D).publishedHRef().utf8();
+    EXPECT_EQ(Unpacked(copy).bytes(dictionary),
+              R"(<p:ResourceDictionary xmlns:p="http://schemas.microsoft.com/xps/2005/06">)"
+              R"(<p:ImageBrush ImageSource="logo.png"/></p:ResourceDictionary>)");
+}
+
 TEST_F(DWFXCopy, LacksNoMoreThanItsSource) {
     const DWFFile source = sheetWithPicture("plan.png", "/2/plan.png");
     EXPECT_TRUE(pictureOf(copyOf(source, "copy")) == pictureOf(source));

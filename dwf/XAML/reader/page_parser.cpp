@@ -50,7 +50,7 @@ void note_image(Fills& fills, std::string_view element, const Attribute_Map& att
     }
 }
 
-class Image_Finder : public DWFCore::DWFXMLCallback {
+class Image_Finder : public DWFCore::DWFXMLFormatCallback {
 public:
     explicit Image_Finder(Fills& fills) : m_fills(fills) {}
 

@@ -33,7 +33,7 @@ struct Turn {
 };
 
 // Reads one of the documents, turn by turn.
-class Parser : private DWFCore::DWFXMLCallback {
+class Parser : private DWFCore::DWFXMLFormatCallback {
 public:
     // Null is a document that has ended. REQUIRES: the stream outlives the last `resume`.
     Parser(DWFCore::DWFInputStream* stream, Turn& turn) : m_turn(turn), m_stream(stream) {}

@@ -11,7 +11,7 @@
 
 namespace DWFPackaging {
 
-class DWFXCustomPropertiesReader : public DWFXMLCallback, public DWFFilterChain<DWFXCustomPropertiesReader> {
+class DWFXCustomPropertiesReader : public DWFXMLFormatCallback, public DWFFilterChain<DWFXCustomPropertiesReader> {
 public:
     // Keep the property or hand it on. What the last reader hands on is dropped.
     virtual std::unique_ptr<DWFProperty> provideProperty(std::unique_ptr<DWFProperty> property) { return property; }

@@ -7,7 +7,7 @@
 
 namespace DWFPackaging {
 
-class DWFXDWFDocumentSequenceReader : public DWFCore::DWFXMLCallback {
+class DWFXDWFDocumentSequenceReader : public DWFCore::DWFXMLFormatCallback {
 public:
     enum ProviderFlags : unsigned { eProvideNone = 0, eProvideManifests = 0x01, eProvideAll = 0xFF };
 

@@ -10,7 +10,7 @@
 namespace DWFPackaging {
 
 // A subclass overrides the operations of single properties, or provide() for all.
-class DWFXDWFPropertiesReader : public DWFXMLCallback, public DWFFilterChain<DWFXDWFPropertiesReader> {
+class DWFXDWFPropertiesReader : public DWFXMLFormatCallback, public DWFFilterChain<DWFXDWFPropertiesReader> {
 public:
     using Text = DWFString;
 

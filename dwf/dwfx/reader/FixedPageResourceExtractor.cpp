@@ -67,7 +67,6 @@ void DWFXFixedPageResourceExtractor::notifyStartElement(const char* name, const 
         return m_capture.startElement(name, m_renamedParts.in(attributes, rename));
     }
 
-    m_capture.noteOuterElement(attributes);
     if (std::string_view(name) != "Canvas") return;
     const char* canvasName = XMLAttributes(attributes).find("Name");
     if (!canvasName || !std::string_view(canvasName).starts_with(DWFXXML::kInternalIDPrefix)) return;

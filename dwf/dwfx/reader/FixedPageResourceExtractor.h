@@ -69,7 +69,7 @@ private:
 
     DWFCore::DWFString m_folder;
     RenamedParts m_renamedParts;
-    OPCMarkupCapture m_capture{budgetShare()};
+    OPCMarkupCapture m_capture{*this};
     std::optional<DWFCore::DWFString> m_canvasName;  // of the resource that is being captured
     size_t m_rootDepth = 0;                          // 1 while its markup has a Canvas for the dictionary
     size_t m_skippedDepth = 0;

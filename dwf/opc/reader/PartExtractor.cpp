@@ -1,6 +1,5 @@
 #include "dwf/opc/reader/PartExtractor.h"
 
-#include <cstring>
 #include <utility>
 
 #include "dwf/opc/limits.h"
@@ -11,33 +10,21 @@ namespace DWFPackaging {
 
 using namespace DWFCore;
 
-namespace {
-
-constexpr std::string_view kDeclaration = "xmlns:";
-
-}  // namespace
-
 void OPCPartExtractor::parse() {
     if (!m_stream) throw DWFIllegalStateException(u"No part stream to parse");
     DWFXMLParser(this).parseDocument(*m_stream);
     m_stream.reset();
 }
 
-void OPCMarkupCapture::noteOuterElement(const char** attributes) {
-    for (const auto [name, value] : XMLAttributes(attributes)) {
-        if (!name.starts_with(kDeclaration)) continue;
-        m_share.spend(limits::kKeptItemCost + name.size() + std::strlen(value));
-        m_outerNamespaces[std::string(name)] = value;
-    }
-}
-
 void OPCMarkupCapture::startElement(std::string_view name, const char** attributes) {
+    if (m_depth == 0 && m_callback.namespaces()) m_outerDepth = m_callback.namespaces()->depth() - 1;
     m_markup.append(m_startTagOpen ? "><" : "<").append(name);
     m_startTagOpen = true;
     ++m_depth;
 
     for (const auto [attribute, value] : XMLAttributes(attributes)) appendAttribute(attribute, value);
-    if (!m_outerNamespaces.empty()) declareOuterPrefixes(name, attributes);
+    repeatDeclarationOf(name);
+    for (const auto [attribute, value] : XMLAttributes(attributes)) repeatDeclarationOf(attribute);
     payForMarkup();
 }
 
@@ -48,30 +35,19 @@ void OPCMarkupCapture::payForMarkup() {
     if (bytes > kPageMarkupBytes || m_repeatedBytes > repeatable)
         throw refused(DWFOverflowException(u"The markup of the page is too large",
                                            "DWFPackaging::OPCMarkupCapture::startElement"));
-    m_share.spend(bytes - std::exchange(m_bytesPaid, bytes));
+    m_callback.budgetShare().spend(bytes - std::exchange(m_bytesPaid, bytes));
 }
 
-bool OPCMarkupCapture::enterScope(std::string_view declaration) {
-    const auto [entry, isNew] = m_inScope.emplace(declaration);
-    if (isNew) m_scopes.emplace_back(m_depth, entry);
-    return isNew;
-}
-
-void OPCMarkupCapture::declareOuterPrefixes(std::string_view name, const char** attributes) {
-    for (const auto [attribute, value] : XMLAttributes(attributes))
-        if (attribute.starts_with(kDeclaration)) enterScope(attribute);
-
-    const auto declarePrefixOf = [&](std::string_view qualifiedName) {
-        const size_t colon = qualifiedName.find(':');
-        if (colon == qualifiedName.npos) return;
-        const auto outer = m_outerNamespaces.find(std::string(kDeclaration).append(qualifiedName.substr(0, colon)));
-        if (outer == m_outerNamespaces.end() || !enterScope(outer->first)) return;
-        const size_t before = m_markup.size();
-        appendAttribute(outer->first, outer->second);
-        m_repeatedBytes += m_markup.size() - before;
-    };
-    declarePrefixOf(name);
-    for (const auto [attribute, value] : XMLAttributes(attributes)) declarePrefixOf(attribute);
+void OPCMarkupCapture::repeatDeclarationOf(std::string_view qualifiedName) {
+    const XMLNamespaces* const namespaces = m_callback.namespaces();
+    const XMLNamespaces::Declaration* const outer = namespaces ? namespaces->declarationOf(qualifiedName) : nullptr;
+    if (!outer || outer->depth > m_outerDepth) return;
+    const auto [entry, isNew] = m_repeated.insert(outer->attribute);
+    if (!isNew) return;
+    m_scopes.emplace_back(m_depth, entry);
+    const size_t before = m_markup.size();
+    appendAttribute(outer->attribute, outer->xmlns);
+    m_repeatedBytes += m_markup.size() - before;
 }
 
 void OPCMarkupCapture::appendAttribute(std::string_view name, std::string_view value) {
@@ -100,12 +76,12 @@ void OPCMarkupCapture::endElement(std::string_view name) {
     else
         m_markup.append("</").append(name).append(">");
     for (; !m_scopes.empty() && m_scopes.back().first == m_depth; m_scopes.pop_back())
-        m_inScope.erase(m_scopes.back().second);
+        m_repeated.erase(m_scopes.back().second);
     --m_depth;
 }
 
 std::string OPCMarkupCapture::take() {
-    m_share.spend(limits::kKeptItemCost);
+    m_callback.budgetShare().spend(limits::kKeptItemCost);
     m_bytesTaken += m_markup.size();
     return std::exchange(m_markup, {});
 }

@@ -3,8 +3,6 @@
 // What the readers that pull pieces out of one XML part have in common. Such a reader is made over the part's stream,
 // parsed once, and then asked for what it found. Not thread-safe.
 
-#include <functional>
-#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -15,7 +13,7 @@
 
 namespace DWFPackaging {
 
-class OPCPartExtractor : public DWFCore::DWFXMLCallback {
+class OPCPartExtractor : public DWFCore::DWFXMLFormatCallback {
 public:
     OPCPartExtractor(DWFCore::DWFInputStream* stream, bool ownStream) : m_stream(stream, ownStream) {}
 
@@ -29,16 +27,13 @@ private:
     DWFCore::MaybeOwned<DWFCore::DWFInputStream> m_stream;
 };
 
-// Turns elements that the parser reports back into markup: fragments of UTF-8 without declaration.
+// Turns elements that the parser reports back into markup: fragments of UTF-8. A fragment is used without the elements
+// around it, so where it needs a prefix that they declare it gets a declaration of its own.
 // More markup than limits.h allows, in all fragments together, is a DWFOverflowException.
 class OPCMarkupCapture {
 public:
-    // The markup is paid for from `share`, which must outlive the capture.
-    explicit OPCMarkupCapture(DWFCore::BudgetShare& share) : m_share(share) {}
-
-    // Tell it of the elements that are not captured. A fragment is used without them, so where it needs a prefix
-    // that they declare it gets a declaration of its own.
-    void noteOuterElement(const char** attributes);
+    // For what `callback` hears, which pays for the markup and must outlive the capture.
+    explicit OPCMarkupCapture(DWFCore::DWFXMLCallback& callback) : m_callback(callback) {}
 
     void startElement(std::string_view name, const char** attributes);
     // REQUIRES for both: depth() > 0.
@@ -55,21 +50,20 @@ public:
 private:
     using Declarations = std::set<std::string, std::less<>>;
 
-    bool enterScope(std::string_view declaration);
-    void declareOuterPrefixes(std::string_view name, const char** attributes);
+    void repeatDeclarationOf(std::string_view qualifiedName);
     void appendAttribute(std::string_view name, std::string_view value);
     void payForMarkup();
 
-    DWFCore::BudgetShare& m_share;
+    DWFCore::DWFXMLCallback& m_callback;
     std::string m_markup;
     size_t m_bytesPaid = 0;
     size_t m_repeatedBytes = 0;  // of the outer declarations
     size_t m_bytesTaken = 0;
     size_t m_depth = 0;
     bool m_startTagOpen = false;
-    std::map<std::string, std::string, std::less<>> m_outerNamespaces;  // by the declaring attribute, "xmlns:x"
-    Declarations m_inScope;                                             // those of the fragment's open elements
-    std::vector<std::pair<size_t, Declarations::iterator>> m_scopes;    // with the depths at which they were made
+    size_t m_outerDepth = 0;  // how many elements are open around the fragment
+    Declarations m_repeated;  // by open elements of the fragment, of those around it
+    std::vector<std::pair<size_t, Declarations::iterator>> m_scopes;  // with the depths at which they were repeated
 };
 
 }  // namespace DWFPackaging

@@ -9,7 +9,7 @@
 
 namespace DWFPackaging {
 
-class OPCRelationshipContainerReader : public DWFCore::DWFXMLCallback {
+class OPCRelationshipContainerReader : public DWFCore::DWFXMLFormatCallback {
 public:
     enum ProviderFlags : unsigned { eProvideNone = 0, eProvideRelationships = 0x01, eProvideAll = 0xFF };
 
