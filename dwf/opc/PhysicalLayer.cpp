@@ -27,9 +27,13 @@ void OPCZipFileReader::open() {
 
 std::unique_ptr<DWFInputStream> OPCZipFileReader::read(const DWFString& name, bool streamOwnsArchive) {
     if (!m_archive) throw DWFIOException(u"No archive open for reading");
-    if (!m_archive->locate(name)) return nullptr;
+    DWFString entry = name;
+    if (!m_archive->locate(entry)) {
+        entry = m_archive->spellingOf(name);
+        if (entry.empty() || !m_archive->locate(entry)) return nullptr;
+    }
 
-    std::unique_ptr<DWFUnzippingInputStream> stream(m_archive->unzip(name));
+    std::unique_ptr<DWFUnzippingInputStream> stream(m_archive->unzip(entry));
     stream->attach(m_archive, streamOwnsArchive);
     if (streamOwnsArchive) std::exchange(m_archive, nullptr)->unobserve(*this);
     return stream;

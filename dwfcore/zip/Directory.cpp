@@ -18,6 +18,8 @@ std::string normalised(std::string_view name) {
     return key;
 }
 
+std::string folded(std::string_view name) { return ascii::lowered(std::string_view(normalised(name))); }
+
 }  // namespace
 
 std::shared_ptr<const ZipDirectory> ZipDirectory::Open(DWFInputStream* stream, bool ownsStream) {
@@ -27,19 +29,28 @@ std::shared_ptr<const ZipDirectory> ZipDirectory::Open(DWFInputStream* stream, b
     return directory->load() ? directory : nullptr;
 }
 
-std::optional<size_t> ZipDirectory::find(std::string_view name) const {
-    const std::pair<std::string, size_t> first(normalised(name), 0);
-    const auto found = std::ranges::lower_bound(m_index, first);
-    if (found == m_index.end() || found->first != first.first) return std::nullopt;
+template <class KeyOf>
+ZipDirectory::Index ZipDirectory::indexBy(KeyOf&& keyOf) const {
+    Index index;
+    index.reserve(m_entries.size());
+    for (const Entry& entry : m_entries) index.emplace_back(keyOf(entry.name), index.size());
+    std::ranges::sort(index);
+    return index;
+}
+
+std::optional<size_t> ZipDirectory::find(const Index& index, std::string key) {
+    const std::pair<std::string, size_t> first(std::move(key), 0);
+    const auto found = std::ranges::lower_bound(index, first);
+    if (found == index.end() || found->first != first.first) return std::nullopt;
     return found->second;
 }
 
+std::optional<size_t> ZipDirectory::find(std::string_view name) const { return find(m_index, normalised(name)); }
+
 std::optional<size_t> ZipDirectory::findIgnoringCase(std::string_view name) const {
-    const std::string key = normalised(name);
-    for (size_t number = 0; number < m_entries.size(); ++number) {
-        if (ascii::equal_ignoring_case(normalised(m_entries[number].name), key)) return number;
-    }
-    return std::nullopt;
+    const std::lock_guard lock(m_foldedMutex);
+    if (m_foldedIndex.empty()) m_foldedIndex = indexBy(folded);
+    return find(m_foldedIndex, folded(name));
 }
 
 bool ZipDirectory::readAt(uint64_t offset, void* buffer, size_t count) const {
@@ -91,9 +102,7 @@ bool ZipDirectory::load() {
     if (!readAt(end.directoryOffset, m_records.data(), m_records.size())) return false;
     m_endResult = parseRecords(end.entries);
 
-    m_index.reserve(m_entries.size());
-    for (const Entry& entry : m_entries) m_index.emplace_back(normalised(entry.name), m_index.size());
-    std::ranges::sort(m_index);
+    m_index = indexBy(normalised);
     return true;
 }
 

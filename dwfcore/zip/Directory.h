@@ -33,7 +33,7 @@ public:
     // What lies beyond entries(): eZipEndOfList, or what is wrong with the next record.
     ZipResult endResult() const { return m_endResult; }
 
-    // The number of the first entry of that name.
+    // The number of the first entry of that name. The second makes an index when it is first called.
     std::optional<size_t> find(std::string_view name) const;
     std::optional<size_t> findIgnoringCase(std::string_view name) const;
 
@@ -55,7 +55,14 @@ private:
     std::shared_ptr<Budget> m_budget;
     std::string m_records;
     std::vector<Entry> m_entries;
-    std::vector<std::pair<std::string, size_t>> m_index;  // normalised name and number, sorted
+    using Index = std::vector<std::pair<std::string, size_t>>;  // normalised name and number, sorted
+    static std::optional<size_t> find(const Index& index, std::string key);
+    template <class KeyOf>
+    Index indexBy(KeyOf&& keyOf) const;
+
+    Index m_index;
+    mutable std::mutex m_foldedMutex;
+    mutable Index m_foldedIndex;
     ZipResult m_endResult = eZipEndOfList;
 };
 

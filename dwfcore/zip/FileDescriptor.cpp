@@ -63,6 +63,13 @@ bool DWFZipFileDescriptor::locate(const DWFString& name) {
     return true;
 }
 
+DWFString DWFZipFileDescriptor::spellingOf(const DWFString& name) const {
+    unzLocal_EntryInfo info;
+    std::string spelling;
+    if (unzLocal_FindEntry(reader(), name, eZipIgnoreCase) == eZipOk) unzLocal_GetEntryInfo(m_reader, info, &spelling);
+    return spelling;
+}
+
 DWFUnzippingInputStream* DWFZipFileDescriptor::unzip(const DWFString& name, const DWFString& password) {
     auto stream = allocating(u"Failed to allocate unzipping reader stream",
                              [archive = reader()] { return std::make_unique<DWFUnzippingInputStream>(archive); });

@@ -41,6 +41,8 @@ public:
 
     // Whether the entry exists. Finding it sets archiveState().
     bool locate(const DWFString& name);
+    // The name of the first entry that differs from this one at most in the case of ASCII letters. Empty for none.
+    DWFString spellingOf(const DWFString& name) const;
     // Judged by the first entry of the archive.
     ArchiveState archiveState() const { return m_state; }
     int mode() const { return m_mode; }

@@ -691,7 +691,8 @@ TEST_F(DWFXCopy, LooksAsItsSourceDoes) {
     const std::pair<const char*, const char*> names[] = {
         {"plan.png", "plan.png"},     {"Site plan.png", "Site plan.png"},    {"Grundriß.png", "Grundriß.png"},
         {"a%20b.png", "a%20b.png"},   {"Site plan.png", "/1/Site plan.png"}, {"plan.png", "./plan.png"},
-        {"a/plan.png", "a/plan.png"}, {"a/b c.png", "/1/a/b c.png"},         {"plan.png", "../1/plan.png"}};
+        {"a/plan.png", "a/plan.png"}, {"a/b c.png", "/1/a/b c.png"},         {"plan.png", "../1/plan.png"},
+        {"plan.png", "/1/Plan.PNG"},  {"a%c3%9f.png", "a%C3%9F.png"}};
     for (const auto& [stored, quoted] : names) {
         SCOPED_TRACE(quoted);
         const DWFFile source = sheetWithPicture(stored, quoted);
@@ -703,6 +704,19 @@ TEST_F(DWFXCopy, LooksAsItsSourceDoes) {
         const DWFFile hidden = copyOf(copy, "hidden", {}, u"password");
         EXPECT_TRUE(pictureOf(copyOf(hidden, "shown", u"password")) == picture);
     }
+}
+
+TEST_F(DWFXCopy, FindsPartsWhateverTheCaseOfTheirLetters) {
+    Parts parts = dwfxParts({sheetShowing("plan.png", {{"plan.png", kPicture}})});
+    for (const auto& [named, stored] :
+         {std::pair{"manifest.xml", "Manifest.XML"}, {"1/page.fpage", "1/Page.fpage"}, {"1/plan.png", "1/PLAN.png"}}) {
+        auto part = parts.extract(named);
+        part.key() = stored;
+        parts.insert(std::move(part));
+    }
+    writeFile(m_scratch / "source.xps", packDwfx(parts));
+    const DWFFile source = fileNamed("source.xps");
+    EXPECT_THAT(pictureOf(copyOf(source, "copy")), HasSubstr(std::string("\0\xFF\0", 3)));
 }
 
 TEST_F(DWFXCopy, LeavesAQuotedNameToThePartThatHadIt) {

@@ -29,8 +29,8 @@ DWFResource* findNamedPart(const DWFResourceContainer& resources, const DWFResou
     const DWFString folder = OPCPartName::folderOf(document.href());
     for (const std::u16string_view candidate : {name, name.substr(0, name.find(u'#'))}) {
         const DWFString part = OPCPartName::resolve(candidate, folder);
-        DWFResource* found = resources.findResourceByHREF(part);
-        if (!found) found = resources.findResourceByHREF(OPCPartName::entryName(part));
+        DWFResource* found = resources.findResourceByPartName(part);
+        if (!found) found = resources.findResourceByPartName(OPCPartName::entryName(part));
         if (!found) found = successorOf(part, resources);
         // Another package may have a part of the same name. What was made to replace the part has no package.
         if (!found || (found->packageReader() && found->packageReader() != document.packageReader())) continue;

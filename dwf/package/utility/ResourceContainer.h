@@ -51,6 +51,8 @@ public:
 
     // Null when there is none.
     DWFResource* findResourceByHREF(const DWFString& href) const;
+    // By a part name, in which the case of ASCII letters does not count. One that is spelled like it goes first.
+    DWFResource* findResourceByPartName(const DWFString& name) const;
     DWFResource* findResourceByObjectID(const DWFString& id) const;
     std::unique_ptr<ResourceIterator> findResourcesByRole(const DWFString& role);
     std::unique_ptr<ResourceIterator> findResourcesByMIME(const DWFString& mime);
@@ -97,7 +99,8 @@ private:
     void writeResources(DWFXMLSerializer& serializer, unsigned flags);
 
     UniqueIndex m_byHRef;
-    UniqueIndex m_givenUp;  // only the keys count
+    mutable std::map<std::u16string, DWFResource*> m_byPartName;  // empty until it is asked for, and after changes
+    UniqueIndex m_givenUp;                                        // only the keys count
     UniqueIndex m_byObjectID;
     Index m_byRole;
     Index m_byMIME;
