@@ -84,10 +84,12 @@ void WT_Matrix::rotate(WT_Matrix& out, int32_t degrees) const {
 
 void WT_Matrix::apply_transform(const WT_Transform& transform) {
     auto& m = *this;
+    for (size_t row = 0; row < 4; ++row) {
+        m(row, 0) *= transform.x_scale;
+        m(row, 1) *= transform.y_scale;
+    }
     m(3, 0) += transform.translation.x;
     m(3, 1) += transform.translation.y;
-    m(0, 0) *= transform.x_scale;
-    m(1, 1) *= transform.y_scale;
 }
 
 double WT_Matrix2D::transform(const WT_Point_Double& in, WT_Point_Double& out, double threshold) const {

@@ -53,7 +53,7 @@ public:
     void get_adjoint(WT_Matrix& out) const;
     // This matrix followed by a quarter turn of logical space. Throws `Internal_Error` for other angles.
     void rotate(WT_Matrix& out, int32_t degrees) const;
-    // Takes in the transform's scales and translation, not its rotation.
+    // This matrix followed by the transform's scales and translation, not its rotation.
     void apply_transform(const WT_Transform& transform);
 };
 

@@ -104,6 +104,21 @@ TEST(Units, FollowTheTransformOfTheFile) {
     EXPECT_EQ(written_with(true, true), (WT_Point_Double{INT32_MAX - 38, 9}));
 }
 
+TEST(Units, MeasureAnEnlargedAndTurnedCopyAsItsSource) {
+    const WT_Units units(WT_Matrix({8, 6, 0, 0, -6, 8, 0, 0, 0, 0, 10, 0, 5, 5, 0, 1}), "m");
+    const WT_Logical_Point end = units.transform_to_logical({10, 2});
+    for (const int32_t rotation : {0, 90, 180, 270}) {
+        Writer writer(ASCII);
+        writer.options.apply_transform = true;
+        writer.options.transform = WT_Transform({7, 8}, 2, 3, rotation);
+        EXPECT_EQ(units.serialize(writer), WT_Result::Success);
+        const WT_Point_Double measured =
+            Reader(writer.finish()).first<WT_Units>().transform_from_logical(end.transform(writer.options.transform));
+        EXPECT_NEAR(measured.x, 10, 0.01) << rotation;
+        EXPECT_NEAR(measured.y, 2, 0.01) << rotation;
+    }
+}
+
 TEST(Units, ConvertBothWaysAlsoWhenMirrored) {
     WT_Units units;
     EXPECT_EQ(units.transform_to_logical({2.7, -2.7}), WT_Logical_Point(2, -2));
