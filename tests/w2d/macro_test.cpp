@@ -162,6 +162,13 @@ TEST(ObjectList, ReportsTheFailureOfAnObject) {
     EXPECT_EQ(reader.result, WT_Result::User_Cancelled);
 }
 
+TEST(ObjectList, MovesWithItsObjects) {
+    std::vector<WT_Macro_Definition> macros;
+    for (uint16_t index = 0; index < 10; ++index) macros.emplace_back(index, 1).add(new WT_Polyline(3, path, true));
+    macros.erase(macros.begin());
+    for (WT_Macro_Definition& macro : macros) EXPECT_EQ(macro.count(), 1u) << macro.index();
+}
+
 TEST(ObjectList, CanHandItsObjectsOver) {
     WT_Origin origin;
     WT_Object_Stream list;

@@ -19,6 +19,13 @@ WT_Object_Stream::~WT_Object_Stream() {
     for (auto& object : m_objects) (void)object.release();
 }
 
+WT_Object_Stream& WT_Object_Stream::operator=(WT_Object_Stream&& other) noexcept {
+    std::swap(owns_objects, other.owns_objects);
+    m_objects.swap(other.m_objects);
+    std::swap(m_passed, other.m_passed);
+    return *this;
+}
+
 WT_Result WT_Object_Stream::add(WT_Object* object) {
     if (!object) return WT_Result::Usage_Error;
     m_objects.emplace_back(object);
@@ -111,8 +118,7 @@ WT_Result WT_Object_Stream::write_with_head(WT_File& file) const {
     const Override deeper(file.list_depth, file.list_depth + 1);
     const Override kind(file.in_macro, class_id() == Macro_Definition_ID);
 
-    WT_Rendition before;
-    copy_members(file.wanted_rendition(), UINT32_MAX, before);
+    const WT_Rendition before = file.wanted_rendition();
     return file.note_failure(guarded([&]() -> WT_Result {
         WT_TRY(write_head(file));
         WT_TRY(WT_Object_Stream::serialize(file));

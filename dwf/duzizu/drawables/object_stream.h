@@ -6,12 +6,15 @@
 #include "dwf/duzizu/object.h"
 
 // Objects that stand between brackets inside the operand of another. By itself it is no opcode: reading, skipping and
-// processing it are a `Usage_Error`. A copy starts empty, and an assignment leaves the objects alone.
+// processing it are a `Usage_Error`. A copy starts empty, and an assignment leaves the objects alone; a move takes them
+// along.
 class WT_Object_Stream : public WT_Object {
 public:
     WT_Object_Stream() = default;
     WT_Object_Stream(const WT_Object_Stream& other) : WT_Object(other) {}
+    WT_Object_Stream(WT_Object_Stream&& other) noexcept { *this = std::move(other); }
     WT_Object_Stream& operator=(const WT_Object_Stream&) { return *this; }
+    WT_Object_Stream& operator=(WT_Object_Stream&& other) noexcept;
     ~WT_Object_Stream() override;
 
     // Appends the object and takes it over. `Usage_Error` for null.
