@@ -229,6 +229,28 @@ TEST(PageReader, TextIsDecodedWholeAndOnlyBetweenItsTags) {
     EXPECT_EQ(data, "abcd");
 }
 
+TEST(PageReader, ReadsAStreamThatCannotTellItsSize) {
+    struct Endless : DWFCore::DWFBufferInputStream {
+        using DWFBufferInputStream::DWFBufferInputStream;
+        size_t available() const override { return 0; }
+    };
+    for (const std::string markup : {"", "<Canvas><Path Stroke='#000000' Data='M0,0L9,9'/></Canvas>"}) {
+        Page page;
+        WT_XAML_File file;
+        file.set_file_mode(WT_File::Read);
+        file.xamlInputStream = std::make_unique<Endless>(markup);
+        file.opcResourceMaterializer = &page;
+        EXPECT_OK(file.setPageTransform(sheet, 10, 10, 1));
+        EXPECT_OK(file.open());
+        int lines = 0;
+        WT_Result result;
+        while ((result = file.read_and_dispatch_next()) == WT_Result::Success)
+            lines += file.current_object()->class_id() == WT_Object::Polyline_ID;
+        EXPECT_EQ(result, WT_Result::End_Of_Drawing);
+        EXPECT_EQ(lines, markup.empty() ? 0 : 1);
+    }
+}
+
 TEST(PageReader, BrokenMarkupEndsTheReading) {
     const std::string cases[] = {"<FixedPage/>",
                                  "<Path><ResourceDictionary Source='a'/></Path>",

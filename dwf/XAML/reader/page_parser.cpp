@@ -14,10 +14,6 @@ namespace {
 constexpr std::string_view brush_properties[] = {"Path.Fill", "Path.Stroke", "Glyphs.Fill",
                                                  "LinearGradientBrush.GradientStops"};
 
-DWFCore::DWFInputStream* unless_empty(DWFCore::DWFInputStream& stream) {
-    return stream.available() > 0 ? &stream : nullptr;
-}
-
 // What an element's figures lie in: "Data" if it has one, and "Clip".
 template <class Element, class Use>
 void for_each_geometry(Element& element, Use use) {
@@ -64,9 +60,17 @@ private:
 
 }  // namespace
 
+size_t Markup_Input::read(void* buffer, size_t count) {
+    const size_t got = m_source->read(buffer, count);
+    return std::exchange(m_begun, true) || got > 0
+               ? got
+               : std::string_view("<Canvas/>").copy(static_cast<char*>(buffer), count);
+}
+
 WT_XAML_Xaml_Parser::WT_XAML_Xaml_Parser(WT_XAML_File& file, Turn& turn)
-    : Parser(unless_empty(*file.xamlInputStream), turn),
+    : Parser(&m_markup, turn),
       m_file(file),
+      m_markup(*file.xamlInputStream),
       m_converter(file, turn),
       m_has_side_file(file.w2xInputStream) {}
 

@@ -7,6 +7,23 @@
 #include "dwf/XAML/reader/converter.h"
 #include "dwf/XAML/reader/parser.h"
 
+namespace xaml {
+
+// The markup of a page. Where nothing has been drawn it may be empty, which stands for an empty Canvas.
+class Markup_Input final : public DWFCore::DWFFilterInputStream {
+public:
+    explicit Markup_Input(DWFCore::DWFInputStream& stream) : DWFFilterInputStream(&stream, false) {}
+
+    // REQUIRES: room for that Canvas.
+    size_t read(void* buffer, size_t count) override;
+    int64_t seek(int origin, int64_t offset) override { return m_source->seek(origin, offset); }
+
+private:
+    bool m_begun = false;
+};
+
+}  // namespace xaml
+
 // Reads the markup of a page, and hands each Path, Glyphs and Canvas to the conversion at its end tag. An element whose
 // turn has been passed is skipped with all that it holds. Each Path and each Glyphs without a name has a turn of its
 // own, unless it belongs to a named drawable. Without a side file the names mean nothing.
@@ -43,6 +60,7 @@ private:
     void read_gradient_stop(const xaml::Attribute_Map& attributes);
 
     WT_XAML_File& m_file;
+    xaml::Markup_Input m_markup;
     XamlConverter m_converter;
     const bool m_has_side_file;
     std::set<std::string, std::less<>> m_images;  // as "Fill" names them; known only without a side file
