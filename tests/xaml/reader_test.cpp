@@ -251,6 +251,22 @@ TEST(PageReader, ReadsAStreamThatCannotTellItsSize) {
     }
 }
 
+TEST(PageReader, KnowsThePartOfAFaceThatOnlyTheMarkupNames) {
+    const auto part_of = [](const std::string& attributes, const char16_t* name) {
+        std::string uri;
+        read(by_hand("<Glyphs Name='N0' Fill='#000000' FontUri='a.odttf' UnicodeString='x'/>",
+                     attributes + "<Text refName='N0' StartPoint='1,2'/>"),
+             [&](WT_Object& object, WT_XAML_File& file) {
+                 if (object.class_id() == WT_Object::Text_ID) uri = file.fontUri(name).utf8();
+             });
+        return uri;
+    };
+    EXPECT_EQ(part_of("", u"Arial"), "a.odttf");
+    EXPECT_EQ(
+        part_of("<RenditionSync refName='N0'><Font_Extension Cannonical='Arial Bold'/></RenditionSync>", u"Arial Bold"),
+        "a.odttf");
+}
+
 TEST(PageReader, BrokenMarkupEndsTheReading) {
     const std::string cases[] = {"<FixedPage/>",
                                  "<Path><ResourceDictionary Source='a'/></Path>",

@@ -122,8 +122,22 @@ void XamlConverter::convert(const XamlGlyphs& glyphs) {
     }
     WT_Object* const text = open_class() == WT_Object::Text_ID ? m_open : m_queue.findFirst(WT_Object::Text_ID);
     if (!text || text->materialized) return;
+    note_font_part(glyphs.get<attr::FontUri>());
     read_value(glyphs.get<attr::UnicodeString>(), static_cast<WT_Text*>(text)->string());
     m_file.updateQueuedObject(*text);
+}
+
+// The side file names the part of a face only where the name changes, and never that of an extension.
+void XamlConverter::note_font_part(std::string_view uri) {
+    const WT_Font &in_force = m_file.in_force().font(), &latest = m_file.latest<WT_Font>(in_force);
+    const bool is_named = latest.fields_defined() & latest.font_name().bit();
+    const auto& extension = m_file.latest<WT_Font_Extension>(m_file.in_force().font_extension());
+    for (const WT_Counted_String* name : {&extension.canonical_name(), &extension.logfont_name(),
+                                          &(is_named ? latest : in_force).font_name().value()}) {
+        if (name->empty()) continue;
+        if (m_file.fontUri(name->units()).empty()) m_file.registerFontName(name->units(), uri);
+        return;
+    }
 }
 
 void XamlConverter::convert(const XamlPath& path) {

@@ -32,6 +32,7 @@ public:
     void convert(const XamlCanvas& canvas);
 
 private:
+    void note_font_part(std::string_view uri);
     void convert_color(const XamlBrush& brush);
     void convert_fill(bool filled);
     void convert_visibility(float opacity);
