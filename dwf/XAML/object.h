@@ -104,7 +104,7 @@ protected:
 };
 
 // The markup of a drawable is made from the rendition, so an attribute that was written is in force from then on, be
-// it by `sync` or by its own `serialize`.
+// it by `sync` or by its own `serialize`. In the second case it also becomes the wanted one, unless that insists.
 template <class Self, class Plain>
 class Attribute_Base : public Object_Base<Self, Plain> {
 public:
@@ -117,12 +117,12 @@ public:
     }
 
     void enter_renditions(WT_XAML_File& file) const {
+        const bool insists = std::as_const(file.wanted_rendition()).insists(*this, file.rendition());
         end_link(file);
-        for (Plain* member : {&member_like(*this, file.rendition()), &member_like(*this, file.wanted_rendition())}) {
-            if (member != this) Self::assign(*member, *this);
-        }
+        if (Plain& member = member_like(*this, file.rendition()); &member != this) member = *this;
+        Plain& wanted = member_like(*this, file.wanted_rendition());
+        if (&wanted != this && !insists) wanted = *this;
     }
-    static void assign(Plain& member, const Plain& attribute) { member = attribute; }
 
 protected:
     // By its own `serialize`, and not because it is wanted.

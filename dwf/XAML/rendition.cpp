@@ -31,6 +31,8 @@ WT_Result WT_XAML_Rendition::sync(WT_File& file, uint32_t mask) {
 void WT_XAML_Rendition::take_attributes(const WT_XAML_Rendition& other) {
     m_members = other.m_members;
     m_members.font.replace(other.m_members.font);
+    m_members.line_style.replace(other.m_members.line_style);
     changed = other.changed;
+    m_insisting = other.m_insisting;
     readers_color = other.readers_color;
 }

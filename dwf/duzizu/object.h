@@ -132,10 +132,19 @@ struct Row;
 template <class Attribute>
 Attribute& current(WT_File& file);
 
+// Before an attribute is written, be it by `sync` or by its own `serialize`: readers will have it from here on, unless
+// it stands in a macro. For those that mean something without the others.
+template <class Attribute>
+void enter_force(const Attribute& attribute, WT_File& file);
+
 #define WT_MEMBER(Name, field, id, bit) \
     template <>                         \
+    WT_##Name& current(WT_File& file);  \
+    template <>                         \
+    void enter_force(const WT_##Name& attribute, WT_File& file);
+#define WT_PAGE_MEMBER(Name, field, id, bit) \
+    template <>                              \
     WT_##Name& current(WT_File& file);
-#define WT_PAGE_MEMBER WT_MEMBER
 #include "dwf/duzizu/classes.def"
 
 }  // namespace w2d

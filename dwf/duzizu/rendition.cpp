@@ -4,10 +4,31 @@
 
 #include "dwf/duzizu/file.h"
 
-#define WT_MEMBER(Name, field, id, bit)      \
-    template <>                              \
-    WT_##Name& w2d::current(WT_File& file) { \
-        return file.rendition().field();     \
+namespace {
+
+template <class Attribute>
+void enter(const Attribute& attribute, WT_File& file, Attribute& (WT_Rendition::*edit)(),
+           const Attribute& (WT_Rendition::*get)() const, uint32_t bit) {
+    WT_Rendition &in_force = file.rendition(), &wanted = file.wanted_rendition();
+    if (file.in_macro || attribute.equals((in_force.*get)())) return;
+    if (wanted.insists(attribute, in_force)) {
+        wanted.changed |= bit;
+    } else {
+        (wanted.*edit)() = attribute;
+    }
+    (in_force.*edit)() = attribute;
+}
+
+}  // namespace
+
+#define WT_MEMBER(Name, field, id, bit)                                          \
+    template <>                                                                  \
+    WT_##Name& w2d::current(WT_File& file) {                                     \
+        return file.rendition().field();                                         \
+    }                                                                            \
+    template <>                                                                  \
+    void w2d::enter_force(const WT_##Name& attribute, WT_File& file) {           \
+        enter(attribute, file, &WT_Rendition::field, &WT_Rendition::field, bit); \
     }
 #define WT_PAGE_MEMBER(Name, field, id, bit)                           \
     template <>                                                        \
@@ -28,16 +49,55 @@ WT_Result WT_Rendition_Page_Group::sync(WT_File& file) {
     return result;
 }
 
-WT_Rendition& WT_Rendition::operator=(const WT_Rendition& other) {
+WT_Rendition::WT_Rendition(const WT_Rendition& other)
+    : m_page_group(other.m_page_group), m_drawing_info(other.m_drawing_info), m_plot_info(other.m_plot_info) {
+    take(other, UINT32_MAX);
     changed = other.changed;
+}
+
+WT_Rendition& WT_Rendition::operator=(const WT_Rendition& other) {
+    if (this == &other) return *this;
+    uint32_t to_write = changed | differences(other);
+    // A line pattern ends the dashes before it.
+    if (to_write & Line_Pattern_Bit) to_write |= Dash_Pattern_Bit;
+    take(other, UINT32_MAX);
+    changed = to_write;
+    // The link of an attribute that needs no writing has been used up.
+    if (!(to_write & bit_of(attribute_url().attribute_id()))) clear_attribute_url();
     m_page_group = other.m_page_group;
     m_drawing_info = other.m_drawing_info;
     m_plot_info = other.m_plot_info;
-    m_url_list = other.m_url_list;
-#define WT_MEMBER(Name, field, id, bit) m_##field = other.m_##field;
-#include "dwf/duzizu/classes.def"
-    m_font.replace(other.m_font);
     return *this;
+}
+
+void WT_Rendition::take(const WT_Rendition& other, uint32_t bits) {
+    m_put_back |= bits & ~m_insisting;
+    if (bits & Viewport_Bit && viewport().has_units()) viewport().set_units(other.viewport().units());
+    if (bits & Line_Style_Bit) line_style().replace(other.line_style());
+    if (bits & Font_Bit) font().replace(other.font());
+#define WT_MEMBER(Name, field, id, bit) \
+    if (bits & bit) field() = other.field();
+#include "dwf/duzizu/classes.def"
+}
+
+bool WT_Rendition::insists(const WT_Attribute& attribute, const WT_Rendition& in_force) const {
+    // The others act together: a colour map with its indexes, a line pattern with the dashes, a font with its
+    // extension.
+    constexpr uint32_t independent = Color_Bit | Visibility_Bit | URL_Bit | Line_Weight_Bit | Macro_Scale_Bit |
+                                     Macro_Index_Bit | Layer_Bit | Fill_Pattern_Bit | Merge_Control_Bit |
+                                     Pen_Pattern_Bit | Object_Node_Bit | Text_Background_Bit | Text_HAlign_Bit |
+                                     Text_VAlign_Bit | Contrast_Color_Bit;
+    const uint32_t bit = bit_of(attribute.class_id()) & independent;
+    return m_insisting & bit || (changed & ~m_put_back & bit && !member(bit).operator==(in_force.member(bit)));
+}
+
+uint32_t WT_Rendition::bit_of(int32_t class_id) {
+    switch (class_id) {
+#define WT_MEMBER(Name, field, id, bit) \
+    case WT_Object::Name##_ID: return bit;
+#include "dwf/duzizu/classes.def"
+        default: return 0;
+    }
 }
 
 uint32_t WT_Rendition::differences(const WT_Rendition& other) const {
@@ -64,10 +124,15 @@ WT_Result WT_Rendition::sync_members(WT_File& file, uint32_t bits) {
         const uint32_t bit = pending & -pending;
         changed &= ~bit;
         bits &= ~(2 * bit - 1);
-        const WT_Attribute* attribute = &member(bit);
-        const bool has_link = members.attribute_url().attribute_id() == attribute->class_id();
-        if (markers && bit == Marker_Size_Bit) attribute = &members.marker_size();
-        if (markers && bit == Marker_Symbol_Bit) attribute = &members.marker_symbol();
+        const bool has_link = members.attribute_url().attribute_id() == member(bit).class_id();
+        const auto written_member = [&](const WT_Rendition& from) -> const WT_Attribute& {
+            if (markers && bit == Marker_Size_Bit) return from.marker_size();
+            if (markers && bit == Marker_Symbol_Bit) return from.marker_symbol();
+            return from.member(bit);
+        };
+        const WT_Attribute* const attribute = &written_member(*this);
+        if (!attribute->operator==(written_member(file.rendition()))) m_insisting |= bit & ~m_put_back;
+        m_put_back &= ~bit;
 
         if (has_link) result.keep_first(members.attribute_url().sync(file));
         result.keep_first(attribute->sync(file));

@@ -50,8 +50,10 @@ public:
     };
 
     WT_Rendition() = default;
-    WT_Rendition(const WT_Rendition&) = default;
-    // Takes the font whole, not just the fields that it carries.
+    // A copy has no register of links.
+    WT_Rendition(const WT_Rendition& other);
+    // Puts back what a copy has saved, or takes over what another file has. The members that differ count as changed.
+    // The register stays that of the file.
     WT_Rendition& operator=(const WT_Rendition& other);
     virtual ~WT_Rendition() = default;
 
@@ -83,16 +85,26 @@ public:
 
     // The bits of the members that are not equal to those of `other`.
     uint32_t differences(const WT_Rendition& other) const;
+    // Makes the members that `bits` names what they are in `other`, also where their own assignment leaves some alone.
+    void take(const WT_Rendition& other, uint32_t bits);
 
     uint32_t changed = 0;
+    // Of the wanted rendition, about an attribute that a program writes by itself: whether another one has been set
+    // here. That is written again before the next drawable. Otherwise what is written becomes the wanted one.
+    bool insists(const WT_Attribute& attribute, const WT_Rendition& in_force) const;
 
 protected:
     // The changed members among `bits`, lowest first.
     WT_Result sync_members(WT_File& file, uint32_t bits);
 
+    uint32_t m_insisting = 0;  // members that were written because they were wanted
+
 private:
+    // 0 for a class that has no member.
+    static uint32_t bit_of(int32_t class_id);
     const WT_Attribute& member(uint32_t bit) const;
 
+    uint32_t m_put_back = 0;  // members that `take` has changed: to write them does not make them insist
     WT_Rendition_Page_Group m_page_group;
     WT_Drawing_Info m_drawing_info;
     WT_Plot_Info m_plot_info;

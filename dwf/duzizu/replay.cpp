@@ -15,19 +15,12 @@ bool is_framing(const WT_Object& object) {
            id == WT_Object::Compressed_Data_Moniker_ID || id == WT_Object::Directory_ID;
 }
 
-template <class Attribute>
-void store(const Attribute& attribute, Attribute& member) {
-    member = attribute;
-}
-
-void store(const WT_Line_Style& style, WT_Line_Style& member) { member.merge(style); }
-
 void take_attribute(const WT_Object& object, WT_Rendition& rendition) {
     switch (object.class_id()) {
 #define WT_MEMBER(Name, field, id, bit) \
-    case WT_Object::Name##_ID: return store(static_cast<const WT_##Name&>(object), rendition.field());
+    case WT_Object::Name##_ID: rendition.field() = static_cast<const WT_##Name&>(object); return;
 #define WT_PAGE_MEMBER(Name, field, id, bit) \
-    case WT_Object::Name##_ID: return store(static_cast<const WT_##Name&>(object), rendition.page_group().field);
+    case WT_Object::Name##_ID: rendition.page_group().field = static_cast<const WT_##Name&>(object); return;
 #include "dwf/duzizu/classes.def"
         default: return;
     }
@@ -68,7 +61,7 @@ void take_effect(const WT_Object& object, WT_Rendition& rendition) {
         case WT_Object::Delineate_ID:
             if (rendition.delineate().delineate()) rendition.fill().set(false);
             return;
-        case WT_Object::Line_Pattern_ID: return store(WT_Dash_Pattern::null(), rendition.dash_pattern());
+        case WT_Object::Line_Pattern_ID: rendition.dash_pattern() = WT_Dash_Pattern::null(); return;
         case WT_Object::Text_ID:
             if (const WT_Font* font = static_cast<const WT_Text&>(object).carried_font()) rendition.font() = *font;
             return;
@@ -95,18 +88,9 @@ WT_Result replay(const WT_Object& object, WT_File& file) {
     return WT_Result::Success;
 }
 
-void copy_members(const WT_Rendition& from, uint32_t bits, WT_Rendition& to) {
-    if (bits & WT_Rendition::Viewport_Bit && to.viewport().has_units())
-        to.viewport().set_units(from.viewport().units());
-#define WT_MEMBER(Name, field, id, bit) \
-    if (bits & bit) to.field() = from.field();
-#include "dwf/duzizu/classes.def"
-    if (bits & WT_Rendition::Font_Bit) to.font().replace(from.font());
-}
-
 void want_members(const WT_Rendition& from, uint32_t bits, WT_File& file) {
     WT_Rendition& wanted = file.wanted_rendition();
-    copy_members(from, bits, wanted);
+    wanted.take(from, bits);
     if (bits & WT_Rendition::Line_Style_Bit) wanted.line_style().cover(file.rendition().line_style());
 }
 

@@ -16,10 +16,7 @@ WT_Result replay(const WT_Object& object, WT_File& file);
 // Changes the attributes of `rendition` as reading the object does.
 void take_effect(const WT_Object& object, WT_Rendition& rendition);
 
-// Makes the members that `bits` names what they are in `from`, also in what an assignment would leave alone.
-void copy_members(const WT_Rendition& from, uint32_t bits, WT_Rendition& to);
-
-// The same into the file's wanted rendition, so that the next drawable is written with them.
+// Makes the members that `bits` names the wanted ones, so that the next drawable is written with them.
 void want_members(const WT_Rendition& from, uint32_t bits, WT_File& file);
 
 }  // namespace w2d

@@ -183,6 +183,51 @@ TEST(Writing, ChangedAttributesPrecedeTheDrawableOnceAndInOrder) {
     EXPECT_EQ(ids, (std::vector{16, 5, 35, 52, 52, 19}));
 }
 
+TEST(Writing, AttributesAreSavedAndPutBackAroundABlock) {
+    using R = WT_Rendition;
+    const WT_Logical_Point ends[] = {{0, 0}, {9, 9}, {9, 0}};
+    for (const Form form : {ASCII, Binary}) {
+        Writer writer(form);
+        R& wanted = writer.wanted_rendition();
+        const auto draw = [&](int n) {
+            const int16_t dashes[] = {int16_t(n), 2};
+            WT_Line_Style style;
+            n == 1 ? style.line_join().set(WT_Line_Join::Round) : style.line_start_cap().set(WT_Line_Cap::Round);
+            WT_Viewport viewport(writer, "v", 3, ends);
+            viewport.set_units(WT_Units({}, n == 1 ? "mm" : "m"));
+            wanted.color() = WT_Color(n, 0, 0);
+            wanted.layer() = WT_Layer(writer, n);
+            wanted.line_weight() = n;
+            wanted.line_style() = style;
+            wanted.dash_pattern() = WT_Dash_Pattern(n, 2, dashes);
+            wanted.url() = WT_URL(-1, n == 1 ? "own" : "block", {});
+            wanted.viewport() = viewport;
+            EXPECT_EQ(WT_Polyline(2, ends, true).serialize(writer), WT_Result::Success);
+        };
+        draw(1);
+        const R before = wanted;
+        draw(2);
+        wanted.line_pattern() = 3;
+        EXPECT_EQ(WT_Polyline(2, ends, true).serialize(writer), WT_Result::Success);
+        wanted = before;
+        EXPECT_EQ(WT_Polyline(2, ends, true).serialize(writer), WT_Result::Success);
+        wanted.url() = WT_URL(-1, "behind", {});
+        EXPECT_EQ(WT_Polyline(2, ends, true).serialize(writer), WT_Result::Success);
+
+        Plain_Source source(writer.finish());
+        std::vector<R> seen;
+        while (source.file.read_and_dispatch_next() == WT_Result::Success) {
+            if (source.file.current_object()->class_id() == WT_Object::Polyline_ID)
+                seen.push_back(source.file.rendition());
+        }
+        ASSERT_EQ(seen.size(), 5u);
+        EXPECT_EQ(seen[3].differences(seen[0]) & R::All_Bits & ~R::Line_Style_Bit, 0u);
+        EXPECT_EQ(seen[3].line_style().line_join().value(), WT_Line_Join::Round);
+        EXPECT_EQ(seen[3].line_style().line_start_cap().value(), seen[0].line_style().line_start_cap().value());
+        EXPECT_EQ(seen[4].url().url_list()[0].address(), "behind");
+    }
+}
+
 TEST(Writing, AFileThatIsOpenedAgainWritesAWholeStreamAgain) {
     Writer writer(Binary);
     writer.wanted_rendition().color() = WT_Color(1, 2, 3);

@@ -1,3 +1,4 @@
+#include "dwf/duzizu/drawables/polyline.h"
 #include "tests/w2d/streams.h"
 
 using namespace w2d_test;
@@ -33,6 +34,29 @@ TEST(Layer, IsDefinedOnceAndThenNamedByItsNumber) {
         EXPECT_TRUE(reader.rendition().layer() == WT_Layer(reader, number));
         ASSERT_EQ(reader.layer_list().count(), 1u);
         EXPECT_TRUE(*reader.layer_list().layer_at_index(number) == layer);
+    }
+}
+
+TEST(Layer, WrittenByItselfYieldsToAWantedOneAsOtherAttributesDo) {
+    const WT_Logical_Point ends[] = {{0, 0}, {9, 9}};
+    for (const bool wanted : {true, false}) {
+        Writer writer(Binary);
+        if (wanted) {
+            writer.wanted_rendition().layer() = WT_Layer(writer, 1, "Walls");
+            writer.wanted_rendition().color() = WT_Color(255, 0, 0);
+            writer.wanted_rendition().line_weight() = 1;
+        }
+        for (const uint8_t n : {2, 3}) {
+            EXPECT_EQ(WT_Polyline(2, ends, true).serialize(writer), WT_Result::Success);
+            EXPECT_EQ(WT_Layer(writer, n, "Defined").serialize(writer), WT_Result::Success);
+            EXPECT_EQ(WT_Color(n, 0, 0).serialize(writer), WT_Result::Success);
+            EXPECT_EQ(WT_Line_Weight(n).serialize(writer), WT_Result::Success);
+        }
+        EXPECT_EQ(WT_Polyline(2, ends, true).serialize(writer), WT_Result::Success);
+        Reader reader(writer.finish());
+        EXPECT_EQ(reader.rendition().layer().layer_number(), wanted ? 1 : 3);
+        EXPECT_EQ(reader.rendition().color().rgba().r, wanted ? 255 : 3);
+        EXPECT_EQ(reader.rendition().line_weight().weight(), wanted ? 1 : 3);
     }
 }
 

@@ -40,7 +40,7 @@ protected:
     void draw(const WT_Object& drawable, WT_File& file) {
         EXPECT_OK(drawable.serialize(file));
         m_written.push_back(describe(drawable));
-        take(m_states.emplace_back(), file.wanted_rendition());
+        m_states.push_back(file.wanted_rendition());
     }
 
     // The same drawables, and the same attributes among `bits` in force for each.
@@ -65,11 +65,6 @@ protected:
     }
 
 private:
-    static void take(WT_Rendition& copy, const WT_Rendition& wanted) {
-#define WT_MEMBER(Name, field, id, bit) copy.field() = wanted.field();
-#include "dwf/duzizu/classes.def"
-    }
-
     Trace m_written;
     std::vector<WT_Rendition> m_states;
 };
@@ -157,6 +152,28 @@ TEST_P(RoundTrip, EachAttributeChangesByItself) {
     EXPECT_EQ(count(page.w2x, "mailto:"), 1u);
     EXPECT_EQ(count(page.xaml, R"(FixedPage.NavigateUri="mailto:a@example.org")"), 1u);
     expect_well_formed(page);
+}
+
+TEST_P(RoundTrip, AttributesAreSavedAndPutBackAroundABlock) {
+    const Page page = write([&](WT_File& file) {
+        WT_Rendition& wanted = file.wanted_rendition();
+        wanted.color() = WT_Color(1, 2, 3);
+        wanted.url() = WT_URL(-1, "own", {});
+        const WT_Rendition before = wanted;
+        wanted.color() = WT_Color(4, 5, 6);
+        wanted.layer() = WT_Layer(file, 1, "Block");
+        wanted.line_weight() = 9;
+        wanted.url() = WT_URL(-1, "block", {});
+        draw(line, file);
+        wanted = before;
+        draw(line, file);
+        wanted.url() = WT_URL(-1, "behind", {});
+        draw(line, file);
+        // It is only defined, since another one is wanted.
+        EXPECT_OK(WT_XAML_Layer(file, 2, "Defined").serialize(file));
+        draw(line, file);
+    });
+    expect_read_back(page, R::All_Bits);
 }
 
 TEST_P(RoundTrip, LineStylesTravelInBothDocuments) {

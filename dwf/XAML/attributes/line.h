@@ -38,7 +38,6 @@ public:
     WT_Result write(WT_XAML_File& file) const;
     WT_Result write_content(WT_XAML_File& file) const;
     WT_Result parseAttributeList(const xaml::Attribute_Map& map, WT_XAML_File& file);
-    static void assign(WT_Line_Style& member, const WT_Line_Style& style) { member.merge(style); }
 };
 
 // An id that names no pattern is an `Internal_Error`, in both directions.

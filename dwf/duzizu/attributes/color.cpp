@@ -84,6 +84,7 @@ int32_t WT_Color::index_to_write(WT_File& file) const {
 
 WT_Result WT_Color::serialize(WT_File& file) const {
     WT_TRY(preamble(file));
+    enter_force(*this, file);
     const int32_t index = index_to_write(file);
     if (file.options.allow_binary_data) {
         if (!std::in_range<uint8_t>(index)) return write_binary(file, '\x03', m_rgba);
@@ -114,6 +115,7 @@ WT_Result WT_Contrast_Color::read(const WT_Opcode& opcode, WT_File& file) {
 
 WT_Result WT_Contrast_Color::serialize(WT_File& file) const {
     WT_TRY(preamble(file));
+    enter_force(*this, file);
     if (file.options.allow_binary_data) return write_extended(file, opcodes.numbers[0], m_value);
     return write_ascii(file, new_line, "(ContrastColor ", m_value, ')');
 }

@@ -39,6 +39,6 @@ WT_Result WT_Fill_Pattern::read(const WT_Opcode& opcode, WT_File& file) {
 WT_Result WT_Fill_Pattern::serialize(WT_File& file) const {
     std::string scale;
     WT_TRY(WT_Fill_Pattern_Scale::prepare(m_scale, *this, file, scale));
-    current<WT_Fill_Pattern>(file) = *this;
+    enter_force(*this, file);
     return write_ascii(file, new_line, "(FillPattern ", as_word(word_for(names, m_id).value_or("Solid")), scale, ')');
 }

@@ -79,7 +79,9 @@ WT_Result WT_Font::sync(WT_File& file) const {
 }
 
 WT_Result WT_Font::serialize(WT_File& file) const {
-    return write(file, m_options.present | current<WT_Font>(file).outdated_fields(file));
+    WT_TRY(write(file, m_options.present | current<WT_Font>(file).outdated_fields(file)));
+    enter_force(*this, file);
+    return WT_Result::Success;
 }
 
 WT_Result WT_Font::write(WT_File& file, uint16_t mask) const {

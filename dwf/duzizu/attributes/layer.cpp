@@ -29,6 +29,7 @@ WT_Result WT_Layer::read(const WT_Opcode& opcode, WT_File& file) {
 
 WT_Result WT_Layer::serialize(WT_File& file) const {
     WT_TRY(preamble(file));
+    enter_force(*this, file);
     const WT_Layer* const known = file.layer_list().layer_at_index(m_number);
     if (!known || (!m_name.empty() && m_name != known->m_name)) {
         WT_TRY(write_ascii(file, new_line, "(Layer ", m_number, ' ', m_name, ')'));

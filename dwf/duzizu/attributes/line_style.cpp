@@ -2,18 +2,20 @@
 
 using namespace w2d;
 
-void WT_Line_Style::merge(const WT_Line_Style& other) {
+WT_Line_Style& WT_Line_Style::operator=(const WT_Line_Style& other) {
     m_options.take(other.m_options, other.m_options.present);
     m_options.present |= other.m_options.present;
+    return *this;
+}
+
+void WT_Line_Style::replace(const WT_Line_Style& other) {
+    const uint16_t present = m_options.present | m_options.differences(other.m_options);
+    m_options = other.m_options;
+    m_options.present |= present;
 }
 
 bool WT_Line_Style::equals(const WT_Line_Style& other) const {
     return m_options.present == other.m_options.present && m_options.differences(other.m_options) == 0;
-}
-
-WT_Result WT_Line_Style::default_callback(WT_Line_Style& style, WT_File& file) {
-    current<WT_Line_Style>(file).merge(style);
-    return WT_Result::Success;
 }
 
 WT_Result WT_Line_Style::read(const WT_Opcode& opcode, WT_File& file) {
@@ -39,6 +41,6 @@ WT_Result WT_Line_Style::serialize(WT_File& file) const {
         if (mask & (adapt_patterns().bit() | pattern_scale().bit())) WT_TRY(preamble(file));
         WT_TRY(write_ascii(file, new_line, "(LineStyle", options, ')'));
     }
-    last.merge(*this);
+    last = *this;
     return WT_Result::Success;
 }

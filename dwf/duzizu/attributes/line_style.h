@@ -8,6 +8,9 @@ class WT_Line_Style : public WT_Attribute_Of<WT_Line_Style> {
 public:
     static constexpr WT_Opcodes opcodes{.tokens = {"(LineStyle"}};
 
+    WT_Line_Style() = default;
+    WT_Line_Style(const WT_Line_Style&) = default;
+
     // The form that is not const makes the option present.
     const WT_Line_Style_Option_Adapt_Patterns& adapt_patterns() const {
         return m_options.get<WT_Line_Style_Option_Adapt_Patterns>();
@@ -50,14 +53,15 @@ public:
     // The `bit()` of each option that is present.
     uint16_t fields_defined() const { return m_options.present; }
 
-    // Takes the options that are present in `other`.
-    void merge(const WT_Line_Style& other);
+    // Takes the options that are present in `other`, and keeps those that are not.
+    WT_Line_Style& operator=(const WT_Line_Style& other);
+    // Takes all values of `other`. The options that were present or change by that are present afterwards.
+    void replace(const WT_Line_Style& other);
     // Makes the options present whose values are others in `in_force`, so that writing this style undoes that one.
     void cover(const WT_Line_Style& in_force) { m_options.present |= m_options.differences(in_force.m_options); }
     // The same options are present, and all values are equal, those of absent options too.
     bool equals(const WT_Line_Style& other) const;
 
-    static WT_Result default_callback(WT_Line_Style& style, WT_File& file);
     WT_Result sync(WT_File& file) const override;
     // Writes the present options that differ from the file's current style, if any, and merges them into that.
     WT_Result serialize(WT_File& file) const override;

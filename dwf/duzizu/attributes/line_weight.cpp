@@ -15,6 +15,7 @@ WT_Result WT_Line_Weight::read(const WT_Opcode& opcode, WT_File& file) {
 
 WT_Result WT_Line_Weight::serialize(WT_File& file) const {
     WT_TRY(preamble(file));
+    enter_force(*this, file);
     if (file.options.allow_binary_data && file.options.target_version >= first_binary_version) {
         return write_binary(file, '\x17', m_value);
     }

@@ -18,7 +18,9 @@ WT_Result WT_Merge_Control::read(const WT_Opcode& opcode, WT_File& file) {
 }
 
 WT_Result WT_Merge_Control::serialize(WT_File& file) const {
-    WT_TRY(write_ascii(file, preamble, new_line, "(LinesOverwrite "));
+    WT_TRY(preamble(file));
+    enter_force(*this, file);
+    WT_TRY(write_ascii(file, new_line, "(LinesOverwrite "));
     if (const auto name = word_for(modes, m_value)) WT_TRY(file.write_quoted_string(*name, true));
     return file.write(')');
 }

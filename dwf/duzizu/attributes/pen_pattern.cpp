@@ -69,6 +69,7 @@ WT_Result WT_Pen_Pattern::serialize(WT_File& file) const {
     if (!names_a_pattern()) return WT_Result::Internal_Error;
     if (map && !map->has_text_form()) return WT_Result::Usage_Error;
     WT_TRY(preamble(file));
+    enter_force(*this, file);
 
     const char flag = map ? '1' : '0';
     if (file.options.allow_binary_data && (!map || map->has_binary_form())) {

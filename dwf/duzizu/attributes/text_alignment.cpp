@@ -45,8 +45,11 @@ auto after_blank(auto number) {
     return [number](WT_File& file) { return write_ascii(file, ' ', number); };
 }
 
-WT_Result write_choice(const WT_Opcodes& opcodes, WT_File& file, Keyword_Table table, int32_t value, auto... rest) {
+template <class Attribute>
+WT_Result write_choice(const Attribute& attribute, WT_File& file, Keyword_Table table, int32_t value, auto... rest) {
+    constexpr const WT_Opcodes& opcodes = Attribute::opcodes;
     WT_TRY(preamble(file));
+    enter_force(attribute, file);
     if (file.options.allow_binary_data) {
         return write_extended(file, opcodes.numbers[0], static_cast<uint8_t>(value), rest...);
     }
@@ -65,7 +68,7 @@ WT_Result WT_Text_HAlign::read(const WT_Opcode& opcode, WT_File& file) {
     return read_choice(opcode, file, horizontal, m_value);
 }
 
-WT_Result WT_Text_HAlign::serialize(WT_File& file) const { return write_choice(opcodes, file, horizontal, m_value); }
+WT_Result WT_Text_HAlign::serialize(WT_File& file) const { return write_choice(*this, file, horizontal, m_value); }
 
 double WT_Text_VAlign::baseline_rise(double ascent, double descent) const {
     switch (m_value) {
@@ -87,7 +90,7 @@ WT_Result WT_Text_VAlign::read(const WT_Opcode& opcode, WT_File& file) {
     return read_choice(opcode, file, vertical, m_value);
 }
 
-WT_Result WT_Text_VAlign::serialize(WT_File& file) const { return write_choice(opcodes, file, vertical, m_value); }
+WT_Result WT_Text_VAlign::serialize(WT_File& file) const { return write_choice(*this, file, vertical, m_value); }
 
 std::string_view WT_Text_Background::enum_to_string(int32_t background) { return to_word(backgrounds, background); }
 
@@ -100,5 +103,5 @@ WT_Result WT_Text_Background::read(const WT_Opcode& opcode, WT_File& file) {
 }
 
 WT_Result WT_Text_Background::serialize(WT_File& file) const {
-    return write_choice(opcodes, file, backgrounds, m_background, m_offset);
+    return write_choice(*this, file, backgrounds, m_background, m_offset);
 }

@@ -10,5 +10,7 @@ WT_Result WT_Visibility::read(const WT_Opcode& opcode, WT_File&) {
 }
 
 WT_Result WT_Visibility::serialize(WT_File& file) const {
-    return write_ascii(file, preamble, new_line, m_value ? 'V' : 'v');
+    WT_TRY(preamble(file));
+    enter_force(*this, file);
+    return write_ascii(file, new_line, m_value ? 'V' : 'v');
 }

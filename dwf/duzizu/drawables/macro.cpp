@@ -40,12 +40,11 @@ WT_Result WT_Macro_Definition::serialize(WT_File& file) const {
     file.wanted_rendition().fill() = WT_Fill(false);
     WT_TRY(sync(file, WT_Rendition::All_Bits));
     WT_Rendition& in_force = file.rendition();
-    WT_Rendition before;
-    copy_members(in_force, UINT32_MAX, before);
+    const WT_Rendition before = in_force;
     WT_TRY(write_with_head(file));
 
     // A reader has forgotten what the objects did, but for those of an overpost among them.
-    copy_members(before, before.differences(in_force), in_force);
+    in_force.take(before, before.differences(in_force));
     const bool was_delineated = in_force.delineate().delineate();
     take_effect(*this, in_force);
     want_members(file.wanted_rendition(), before.differences(in_force), file);

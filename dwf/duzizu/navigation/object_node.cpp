@@ -49,6 +49,7 @@ WT_Result WT_Object_Node::read(const WT_Opcode& opcode, WT_File& file) {
 WT_Result WT_Object_Node::serialize(WT_File& file) const {
     WT_TRY(file.flush_deferred_drawable());
     if (!targets_package(file)) return WT_Result::Success;
+    enter_force(*this, file);
     const WT_Object_Node* const known = file.object_node_list().object_node_at_index(m_number);
     if (!m_name || (known && known->name() == name())) {
         WT_TRY(write_number(file));

@@ -173,6 +173,12 @@ WT_Result WT_Links::write_links(WT_File& file, std::string_view token, int32_t a
     return file.write(')');
 }
 
+WT_Result WT_URL::serialize(WT_File& file) const {
+    WT_TRY(preamble(file));
+    enter_force(*this, file);
+    return write_links(file, opcodes.tokens[0], -1);
+}
+
 void WT_Attribute_URL::clear() {
     m_links.remove_all();
     m_attribute_id = -1;

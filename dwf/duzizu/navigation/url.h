@@ -129,7 +129,7 @@ public:
     virtual void clear() { m_links.remove_all(); }
 
     auto fields() const { return std::tie(m_links); }
-    WT_Result serialize(WT_File& file) const override { return write_links(file, opcodes.tokens[0], -1); }
+    WT_Result serialize(WT_File& file) const override;
 
 protected:
     WT_Result read(const WT_Opcode& opcode, WT_File& file) override { return read_links(opcode, file, nullptr); }
