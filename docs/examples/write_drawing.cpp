@@ -105,7 +105,7 @@ static WT_Result draw(WT_XAML_File& file, const std::string& font, const std::st
     WT_TRY(WT_XAML_Polyline(5, frame, false).serialize(file));
     wanted.url() = WT_URL();
 
-    wanted.font() = WT_Font();
+    wanted.font().replace(WT_Font());
     wanted.font().font_name().set(name.c_str());
     wanted.font().height().set(400);
     WT_TRY(WT_XAML_Text({1000, 7200}, u"Größe: 120 m²").serialize(file));
