@@ -11,6 +11,7 @@
 #include "dwf/package/reader/PackageReader.h"
 #include "dwfcore/Budget.h"
 #include "dwfcore/BufferStream.h"
+#include "platform/text/unicode.h"
 
 namespace dwffilter {
 
@@ -20,15 +21,15 @@ namespace {
 
 using Stream = std::unique_ptr<DWFInputStream>;
 
-// What has to be inflated to read the resource: for a Canvas, "part?canvas", the whole part. It never delivers more
-// than it says is available. Null when it cannot be read; the filter has no password for a protected one.
-NoticedPtr<DWFInputStream> PartBehind(const DWFResource& resource) {
+// For a Canvas, "part?canvas", the whole part. It never delivers more than it says is available. Null when it cannot be
+// read; the filter has no password for a protected one.
+Stream PartBehind(const DWFResource& resource) {
     if (resource.isProtected()) return nullptr;
     const std::u16string_view href = resource.href().view();
-    auto part = Noticed(resource.packageReader()->extract(href.substr(0, href.find(u'?'))));
+    Stream part = resource.packageReader()->extract(href.substr(0, href.find(u'?')));
     // Data that inflates to nothing takes time too, and is paid from the archive's budget.
     if (!part || !part->budget()) return nullptr;
-    return part->budget()->take(0) >= 0 ? std::move(part) : DWFCore::refused(nullptr);
+    return part->budget()->take(0) >= 0 ? std::move(part) : DWFCore::refused(Stream());
 }
 
 // A Canvas comes out of memory, but what its reader builds has to be paid from the archive's budget all the same.
@@ -43,13 +44,29 @@ private:
     std::shared_ptr<DWFCore::Budget> m_budget;
 };
 
-int OpenMarkup(LoadContext& context, DWFResource& resource, Stream& stream) {
-    const auto part = PartBehind(resource);
-    if (part) context.allowance.shareWith(part->budget(), context.vector);
-    FLT_TRY(context.allowance.admitMarkup(context.vector, part ? part->available() : 0));
-    Stream markup = part ? resource.getInputStream() : nullptr;
-    if (!markup) return FLT_READ_FAILED;
-    stream = DWFCore::makeOver<BudgetedStream>(std::move(markup), part->budget());
+int OpenMarkup(LoadContext& context, const DWFResource& resource, Stream& stream) {
+    stream = PartBehind(resource);
+    if (stream) context.allowance.shareWith(stream->budget(), context.vector);
+    FLT_TRY(context.allowance.admitMarkup(context.vector, stream ? stream->available() : 0));
+    return stream ? FLT_SUCCESS : FLT_READ_FAILED;
+}
+
+// A page with one graphic is read as it stands. From one with several the package takes them all at once, so that each
+// does not cost a reading of the whole.
+int OpenPage(LoadContext& context, DWFSection& section, DWFResource& page, WT_XAML_File& file) {
+    FLT_TRY(OpenMarkup(context, page, file.xamlInputStream));
+    const std::u16string_view href = page.href().view();
+    const size_t mark = href.find(u'?');
+    if (mark == href.npos) return FLT_SUCCESS;
+    const auto graphics = section.findResourcesByRole(DWFXML::Role::Graphics2D);
+    graphics->next();
+    if (!graphics->valid()) {
+        file.canvasName = unicode::to_utf8(href.substr(mark + 1));
+        return FLT_SUCCESS;
+    }
+    Stream canvas = page.getInputStream();
+    if (!canvas) return FLT_READ_FAILED;
+    file.xamlInputStream = DWFCore::makeOver<BudgetedStream>(std::move(canvas), file.xamlInputStream->budget());
     return FLT_SUCCESS;
 }
 
@@ -69,10 +86,10 @@ public:
             return WT_Result::Out_Of_Memory;
         DWFResource* const resource = find(uri);
         if (!resource) return WT_Result::Named_View_Not_Found;
-        const auto part = PartBehind(*resource);
+        Stream part = PartBehind(*resource);
         if (!part) return WT_Result::Internal_Error;
         if (!m_allowance.admitPart(part->available())) return WT_Result::Out_Of_Memory;
-        stream = resource->getInputStream();
+        stream = std::move(part);
         return WT_Result::Success;
     } catch (const DWFCore::DWFException&) {
         return WT_Result::Internal_Error;
@@ -142,7 +159,7 @@ int LoadFixedPage(LoadContext& context, DWFSection& section, DWFResource& page, 
     Access access(section, page, context.allowance);
     WT_XAML_File file;
     file.opcResourceMaterializer = &access;
-    FLT_TRY(OpenMarkup(context, page, file.xamlInputStream));
+    FLT_TRY(OpenPage(context, section, page, file));
     DWFResource* const sideFile = SideFileOf(page, section);
     int result = sideFile ? OpenMarkup(context, *sideFile, file.w2xInputStream) : FLT_SUCCESS;
 

@@ -64,6 +64,9 @@ public:
     // ---- What the caller sets before `open`. `close` releases the streams.
 
     std::unique_ptr<DWFCore::DWFInputStream> xamlInputStream, w2xInputStream;
+    // Unless empty, the page to read is what stands in the first Canvas of this name, and the rest of the markup is
+    // not.
+    std::string canvasName;
     std::unique_ptr<DWFCore::DWFOutputStream> xamlOutputStream, w2xOutputStream;
     WT_OpcResourceSerializer* opcResourceSerializer = nullptr;
     WT_OpcResourceMaterializer* opcResourceMaterializer = nullptr;

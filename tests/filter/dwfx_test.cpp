@@ -1,5 +1,6 @@
 #include "tests/support/dwfx.h"
 
+#include "dwf/package/XML.h"
 #include "tests/filter/support.h"
 #include "tests/support/strings.h"
 
@@ -123,6 +124,50 @@ TEST_F(DwfxLoad, DamageIsReportedUnlessSomethingIsDrawn) {
         EXPECT_EQ(load(packDwfx(parts)), c.result) << &c - cases;
         EXPECT_EQ(drawing.objects().size(), c.objects) << &c - cases;
     }
+}
+
+TEST_F(DwfxLoad, OnlyTheCanvasOfTheGraphicIsReadAndDamageBehindItCostsNothing) {
+    const std::string line = kLine.markup, end = "</Canvas></Canvas>", open = "<Canvas Name='dwfresource_1'><Canvas>";
+    const std::string image = "<Path Fill='{StaticResource a}' Data='M0,0h9v9h-9z'/>";
+    const std::string text = "<Text refName='N0' StartPoint='0,0'/>";
+    const struct {
+        const char* what;
+        std::string from, to;  // what is replaced in the page
+        Sheet sheet;
+        int result;
+        size_t objects;
+    } cases[] = {
+        {"other elements around it",
+         "<Canvas Name",
+         line + "<Canvas Name='dwfresource_2'>" + line + "</Canvas><Canvas Name",
+         {line + end + line + open + line},
+         1,
+         1},
+        {"damage behind it", "</FixedPage>", "<", {line + line}, 1, 2},
+        {"damage in it", "</FixedPage>", "", {line + line + "<Path"}, 1, 1},
+        {"a property and a dictionary of its own",
+         "<Canvas>",
+         "<Canvas.RenderTransform><MatrixTransform Matrix='1,0,0,1,0,0'/></Canvas.RenderTransform><Canvas.Resources>"
+         "<ResourceDictionary><ImageBrush x:Key='a'/></ResourceDictionary></Canvas.Resources><Canvas>",
+         {image + line},
+         1,
+         1},
+        {"several elements in it", "<Canvas>", line + "<Canvas>", {line}, 1, 2},
+        {"no such Canvas", "dwfresource_1", "dwfresource_2", {line, text}, -7, 0},
+        {"an empty Canvas", "<Canvas Name='dwfresource_1'", "<Canvas Name='dwfresource_1'/><Canvas", {line}, 1, 0},
+        {"an empty page", "", "", {}, -9, 0},
+    };
+    for (const auto& c : cases) {
+        Parts parts = dwfxParts({c.sheet});
+        std::string& page = parts["1/page.fpage"];
+        c.from.empty() ? page.clear() : void(page.replace(page.find(c.from), c.from.size(), c.to));
+        EXPECT_EQ(load(packDwfx(parts)), c.result) << c.what;
+        EXPECT_EQ(drawing.objects().size(), c.objects) << c.what;
+    }
+    Parts parts = dwfxParts({kLine});
+    std::string& descriptor = parts["1/descriptor.xml"];
+    descriptor.insert(descriptor.find("fixedpage+xml") + 13, DWFPackaging::DWFXML::kProtectedSuffix);
+    EXPECT_EQ(load(packDwfx(parts)), -7) << "enciphered";
 }
 
 TEST_F(DwfxLoad, APageNamesItsPartsFromItsOwnFolder) {

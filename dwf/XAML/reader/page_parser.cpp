@@ -72,9 +72,11 @@ WT_XAML_Xaml_Parser::WT_XAML_Xaml_Parser(WT_XAML_File& file, Turn& turn)
       m_file(file),
       m_markup(*file.xamlInputStream),
       m_converter(file, turn),
-      m_has_side_file(file.w2xInputStream) {}
+      m_has_side_file(file.w2xInputStream),
+      m_in_page(file.canvasName.empty()) {}
 
 int64_t WT_XAML_Xaml_Parser::number_of(std::string_view element, const Attribute_Map& attributes) {
+    if (!m_in_page) return m_turn.number;
     const auto name = m_has_side_file ? attributes.find("Name") : std::nullopt;
     // Other names are their writer's own.
     if (const int64_t number = name ? m_turn.of_name(*name) : -1; number >= 0) return number;
@@ -93,7 +95,16 @@ bool WT_XAML_Xaml_Parser::paints_pattern(const Attribute_Map& attributes) const 
            std::ranges::any_of(hatch.patterns(), [](const auto& lines) { return lines->dashes.size() % 2 != 0; });
 }
 
+// The Canvas around a page belongs to the package, so of its properties only the dictionary counts.
+void WT_XAML_Xaml_Parser::enter_page(std::string_view name, const Attribute_Map& attributes) {
+    if (name != "Canvas" || attributes.find("Name") != m_file.canvasName) return;
+    m_in_page = true;
+    m_page_depth = depth();
+    open<XamlCanvas>({}, u"Error parsing Canvas attributes.");
+}
+
 void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attribute_Map& attributes, int64_t number) {
+    if (!m_in_page) return enter_page(name, attributes);
     // A turn of this parser begins with a start tag.
     if (std::exchange(m_converter_turn, m_turn.number) != m_turn.number) {
         m_converter.begin_turn(m_turn.number % Turn::turns_per_name == 0);
@@ -123,6 +134,11 @@ void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attri
 }
 
 void WT_XAML_Xaml_Parser::processEndElement() {
+    if (!m_in_page) {
+        if (depth() == 0) throw WT_Result(WT_Result::Read_Failed);  // it has no such Canvas
+        return;
+    }
+    if (depth() + 1 == m_page_depth) return leave_document();
     const auto convert = [this](auto& element) {
         if constexpr (requires { m_converter.convert(element); }) {
             m_converter.convert(element);

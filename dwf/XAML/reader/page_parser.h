@@ -45,6 +45,7 @@ private:
     void processStartElement(std::string_view name, const xaml::Attribute_Map& attributes, int64_t number) override;
     void processEndElement() override;
 
+    void enter_page(std::string_view name, const xaml::Attribute_Map& attributes);
     bool paints_pattern(const xaml::Attribute_Map& attributes) const;
     Level& descend();
     template <class Element>
@@ -63,6 +64,8 @@ private:
     xaml::Markup_Input m_markup;
     XamlConverter m_converter;
     const bool m_has_side_file;
+    bool m_in_page;                               // and not outside the Canvas that is the page
+    size_t m_page_depth = 0;                      // of that Canvas
     std::set<std::string, std::less<>> m_images;  // as "Fill" names them; known only without a side file
     std::vector<Level> m_levels{1};               // the first stands for the document
     size_t m_depth = 0;

@@ -40,7 +40,7 @@ public:
 
     // Reads all that belongs to the turn. Throws for broken markup, after which it must not be called again.
     void resume();
-    bool finished() const { return !m_stream || m_xml.finished(); }
+    bool finished() const { return !m_stream || m_left || m_xml.finished(); }
     // The turn that it waits for.
     int64_t next_number() const { return finished() ? INT64_MAX : m_number; }
     // Pays for what is made of the document. Throws when the budget of its archive is used up.
@@ -60,6 +60,11 @@ protected:
 
     // For `processStartElement`: nothing more is told of this element, nor of any inside it.
     void skip_element() { m_skipped_depth = 1; }
+    // For `processEndElement`: the document counts as finished, and what follows is not looked at.
+    void leave_document() {
+        m_left = true;
+        m_xml.stopParser();
+    }
     // The elements that are open. An element counts at its start, and no longer at its end.
     size_t depth() const { return m_open_elements; }
 
@@ -76,6 +81,7 @@ private:
     Attribute_Map m_attributes;
     int64_t m_number = 0;
     size_t m_open_elements = 0, m_skipped_depth = 0;
+    bool m_left = false;
     std::vector<size_t> m_largest_tags;  // what has been paid at each depth
 
     // The tag at which the XML parser has been stopped. The end of an empty element still comes with it.
