@@ -281,17 +281,27 @@ int OnW2dText(const WT_Text& text, const Drawing& drawing) {
 
 // In a stream the visibility is not for images.
 int OnW2dImage(const WT_Image& image, const Drawing& drawing) {
-    if (drawing.context.kind == FileKind::Dwfx && !drawing.rendition.visibility().visible()) return FLT_SUCCESS;
-    Allowance& allowance = drawing.context.allowance;
-    if (!drawing.decodeImage || !allowance.mayDecodeImage(drawing.context.vector)) return FLT_SUCCESS;
+    LoadContext& context = drawing.context;
+    if (context.kind == FileKind::Dwfx && !drawing.rendition.visibility().visible()) return FLT_SUCCESS;
+    if (!drawing.decodeImage) return FLT_SUCCESS;
+    // What is shown again is neither decoded nor kept again. The hash is keyed, so no file can make two images share
+    // one.
+    const uint64_t hash = DWFCore::Hasher().add(image.data(), image.data_size()).value();
+    const auto shown = context.images.find(hash);
     Bitmap bitmap;
-    FLT_TRY(drawing.decodeImage(image.data(), &bitmap, sizeof(BitmapRecord), 24, 1, image.data_size(), 0, 0));
-    if (!allowance.admitImage(drawing.context.vector, bitmap)) return FLT_SUCCESS;
+    if (shown == context.images.end()) {
+        if (!context.allowance.mayDecodeImage(context.vector)) return FLT_SUCCESS;
+        FLT_TRY(drawing.decodeImage(image.data(), &bitmap, sizeof(BitmapRecord), 24, 1, image.data_size(), 0, 0));
+        if (!context.allowance.admitImage(context.vector, bitmap)) return FLT_SUCCESS;
+    }
     Point3 corners[] = {PointOf(image.min_corner()), PointOf(image.max_corner())};
     ObjectRecord record = NewRecord(drawing, VECTIQ_IMAGE, corners);
     record.bitmap = &bitmap;
     ObjectHandle object;
-    return Add(drawing.context, record, object);
+    FLT_TRY(Add(context, record, object));
+    if (shown != context.images.end()) return Vectiq_ShareBitmap(context.vector, object, shown->second);
+    context.images[hash] = object;
+    return FLT_SUCCESS;
 }
 
 // ---- Attributes ----

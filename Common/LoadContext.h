@@ -73,6 +73,7 @@ struct LoadContext {
     Allowance allowance;
     ReusedBuffer<Point3> points;
     LayerTable layers;
+    DWFCore::HashMap<uint64_t, ObjectHandle> images;  // the first of each, by the hash of its data
     std::optional<WT_URL_Item> url;
     ObjectHandle linked = nullptr;  // an object that has that link, once there is one
     int32_t penStyle = VECTIQ_PEN_SOLID;

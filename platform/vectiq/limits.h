@@ -25,11 +25,15 @@ inline constexpr int kCurvePieces = 512;
 // Painted glyphs that are remembered before the list starts afresh.
 inline constexpr size_t kGlyphCacheBytes = size_t{16} << 20;
 
+// Images in the size in which they are shown, of which so many pixels are remembered before the list starts afresh.
+inline constexpr size_t kReducedPixels = size_t{4} << 20;
+
 // Of areas that may be thinner than a pixel. Once so many wait, the painter looks after them before it goes on.
 inline constexpr size_t kWatchedEdges = 1 << 12;
 
 // What the steps of painting count against a vector's paint limit: about their time, beside a pixel inside a fill.
-inline constexpr int kSmoothPixelWork = 12;        // along an edge, or of an image
+inline constexpr int kSmoothPixelWork = 12;        // along an edge, or of a hatch
+inline constexpr int kImagePixelWork = 20;         // as it is shown, or as it is stored
 inline constexpr int kPointWork = 64;              // of a line or a flattened curve
 inline constexpr int kRowWork = 128;               // for each edge or wide piece that passes it
 inline constexpr int kFillWork = 2048;             // handing an outline to cairo

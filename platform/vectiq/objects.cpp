@@ -170,6 +170,13 @@ int Vectiq_GetTextExtent(const Vector* vector, ObjectHandle object, Point3* star
     });
 }
 
+int Vectiq_ShareBitmap(Vector* vector, ObjectHandle image, ObjectHandle shown) {
+    if (!shown) return RASTIQ_BAD_ARGUMENT;
+    return withObject(vector, image, [&](Store& store) {
+        return store.shareBitmap(*image, *shown) ? RASTIQ_SUCCESS : RASTIQ_BAD_ARGUMENT;
+    });
+}
+
 int Vectiq_AttachLink(Vector* vector, ObjectHandle object, const LinkRecord* link) {
     if (!link) return RASTIQ_BAD_ARGUMENT;
     return withObject(vector, object, [&](Store& store) {

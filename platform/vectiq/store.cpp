@@ -123,6 +123,13 @@ void Store::read(const Object& object, ObjectRecord& record) const {
     }
 }
 
+bool Store::shareBitmap(Object& object, const Object& shown) {
+    auto* const image = std::get_if<Image>(&m_details[object.details]);
+    const auto* const other = std::get_if<Image>(&m_details[shown.details]);
+    if (image && other) image->bitmap = other->bitmap;
+    return image && other;
+}
+
 void Store::setLink(Object& object, const Link& link) {
     const size_t known = m_links.size();
     object.link = m_links.numberOf(link);

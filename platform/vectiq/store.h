@@ -89,6 +89,9 @@ public:
     // Fills the fields that the object uses. REQUIRES: `record.points` has room for its points.
     void read(const Object& object, ObjectRecord& record) const;
 
+    // False unless both are images.
+    bool shareBitmap(Object& object, const Object& shown);
+
     Shape shapeOf(const Object& o) const { return {o.type, {o.points, o.pointCount}, m_details[o.details]}; }
     const Style& styleOf(const Object& object) const { return m_styles[object.style]; }
     const Link& linkOf(const Object& object) const { return m_links[object.link]; }

@@ -248,6 +248,9 @@ VECTIQ_API int Vectiq_RotateObject(Vector* vector, const Point3* angles, ObjectH
 // The two ends of a text's baseline.
 VECTIQ_API int Vectiq_GetTextExtent(const Vector* vector, ObjectHandle object, Point3* start, Point3* end, int flags);
 
+// Gives an image the bitmap of another one of the same vector, at no cost for its pixels.
+VECTIQ_API int Vectiq_ShareBitmap(Vector* vector, ObjectHandle image, ObjectHandle shown);
+
 enum { VECTIQ_LINK_ADDRESS_LENGTH = 264 };
 
 typedef struct LinkRecord {

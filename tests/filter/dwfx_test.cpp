@@ -187,7 +187,8 @@ TEST_F(DwfxLoad, APageNamesItsPartsFromItsOwnFolder) {
     descriptor.insert(descriptor.find("</Resources>"), "<Resource role='raster reference' href='/0/e.png'/>");
     decoded.clear();
     EXPECT_EQ(load(packDwfx(parts)), 1);
-    EXPECT_EQ(decoded, "ABBCDEE");
+    EXPECT_EQ(decoded, "ABCDE");
+    EXPECT_EQ(drawing.objects().size(), 7u);
 }
 
 TEST_F(DwfxLoad, AnImageIsHiddenLikeAnyOtherObject) {
@@ -223,10 +224,35 @@ TEST_F(DwfxLoad, ALongPathIsAsGoodAsManyShortOnes) {
     EXPECT_EQ(drawing.objects().size(), 1'000'002);
 }
 
+TEST_F(DwfxLoad, AnImageIsDecodedAndKeptOnceHoweverOftenItIsShown) {
+    // Of the 16 million pixels for which a page has room four times.
+    static std::string decoded;
+    loadRequest.decodeImage = [](const void* data, BitmapRecord* bitmap, int size, int, int, int bytes, int, int) {
+        decoded.append(static_cast<const char*>(data), bytes);
+        Rastiq_InitBitmap(bitmap, size, 4096, 4096, 24);
+        Rastiq_AllocBitmapData(bitmap, 1);
+        bitmap->data[0] = decoded.back();
+        return 1;
+    };
+    Sheet sheet{.markup = kLine.markup};
+    for (const char c : std::string("aabcabdacdea")) {
+        const std::string name = c + std::to_string(sheet.parts.size());
+        sheet.parts[name] = c;
+        sheet.sideFile += "<Image Format='8' Width='1' Height='1' Area='0,0,9,9' Ref='" + name + "'/>";
+    }
+    decoded.clear();
+    ASSERT_EQ(loadSheets({sheet}), 1);
+    EXPECT_EQ(decoded, "abcde");
+    std::string shown;
+    for (const Object& object : drawing.objects()) {
+        if (object.type == VECTIQ_IMAGE) shown += static_cast<char>(object.bitmap->data[0]);
+    }
+    EXPECT_EQ(shown, "aabcabdacda");
+    EXPECT_LT(Vectiq_GetMemoryUse(&drawing), size_t{4 * 3 + 1} << 24);
+}
+
 TEST_F(DwfxLoad, APartMayBeNamedForAllThePixelsOfAPageButNotWithoutEnd) {
-    static int shown;
     loadRequest.decodeImage = [](const void*, BitmapRecord* bitmap, int size, int, int, int, int, int) {
-        ++shown;
         Rastiq_InitBitmap(bitmap, size, 300, 300, 24);
         return Rastiq_AllocBitmapData(bitmap, 1);
     };
@@ -236,10 +262,8 @@ TEST_F(DwfxLoad, APartMayBeNamedForAllThePixelsOfAPageButNotWithoutEnd) {
             sheet.sideFile += "<PNG_Group4_Image refName='N" + std::to_string(i) +
                               "' Format='12' Width='1' Height='1' Area='0,0,9,9' Ref='a.png'/>";
         }
-        shown = 0;
         EXPECT_EQ(loadSheets({sheet}), 1);
-        EXPECT_EQ(drawing.objects().size(), 1 + shown);
-        return shown;
+        return int(drawing.objects().size()) - 1;
     };
     constexpr int kAllPixels = (64 << 20) / (300 * 300);
     EXPECT_EQ(count(270'000, kAllPixels), kAllPixels);

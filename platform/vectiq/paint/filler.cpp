@@ -115,7 +115,7 @@ void Filler::hatch(const Figures& figures, int fillRule, Pixel color, int hatch)
                                      [&](int x, int y) { return isOnHatch(hatch, x, y) ? color : 0; });
     const cairo_matrix_t toTile = {
         1, 0, 0, 1, std::fmod(m_corner.x, kHatchPeriod), std::fmod(m_corner.y, kHatchPeriod)};
-    fillWith(figures, fillRule, tile.get(), toTile, CAIRO_EXTEND_REPEAT);
+    fillWith(figures, fillRule, tile.get(), toTile, CAIRO_EXTEND_REPEAT, limits::kSmoothPixelWork);
 }
 
 void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
@@ -139,19 +139,33 @@ void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
     outline.addPolygon(corners);
     // Each pixel belongs to the one image that holds its middle, so the tiles of a larger picture join without a trace.
     cairo_set_antialias(m_picture.cairo.get(), CAIRO_ANTIALIAS_NONE);
-    fillWith(outline, VECTIQ_FILL_WINDING, reduce(bitmap, width, height).get(), matrix, CAIRO_EXTEND_PAD);
+    fillWith(outline, VECTIQ_FILL_WINDING, reduced(bitmap, width, height), matrix, CAIRO_EXTEND_PAD,
+             limits::kImagePixelWork);
     cairo_set_antialias(m_picture.cairo.get(), CAIRO_ANTIALIAS_DEFAULT);
 }
 
+cairo_surface_t* Filler::reduced(const BitmapRecord& bitmap, int width, int height) {
+    const std::tuple key(&bitmap, width, height);
+    if (const auto known = m_reduced.find(key); known != m_reduced.end()) return known->second.get();
+    m_canvas.spend(int64_t{bitmap.width} * bitmap.height * limits::kImagePixelWork);
+    const size_t pixels = size_t(width) * height;
+    if (m_reducedPixels + pixels > limits::kReducedPixels) {
+        m_reduced.clear();
+        m_reducedPixels = 0;
+    }
+    m_reducedPixels += pixels;
+    return (m_reduced[key] = reduce(bitmap, width, height)).get();
+}
+
 void Filler::fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource,
-                      cairo_extend_t extend) {
+                      cairo_extend_t extend, int pixelWork) {
     cairo_t* cairo = m_picture.cairo.get();
     cairo_set_source_surface(cairo, source, 0, 0);
     cairo_pattern_t* pattern = cairo_get_source(cairo);
     cairo_pattern_set_matrix(pattern, &toSource);
     cairo_pattern_set_extend(pattern, extend);
     cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
-    fillSheet(m_picture, figures, fillRule, limits::kSmoothPixelWork);
+    fillSheet(m_picture, figures, fillRule, pixelWork);
 }
 
 void Filler::fillSheet(const Sheet& sheet, const Figures& figures, int fillRule, int pixelWork) {

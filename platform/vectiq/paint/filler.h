@@ -4,7 +4,9 @@
 
 #include <cairo.h>
 
+#include <map>
 #include <optional>
+#include <tuple>
 
 #include "platform/text/owned.h"
 #include "platform/vectiq/paint/coverage.h"
@@ -21,20 +23,24 @@ public:
     void fill(const Figures& figures, int fillRule, Pixel color);
     void hatch(const Figures& figures, int fillRule, Pixel color, int hatch);
 
-    // `frame` lays the unit square over the picture, with row 0 at y = 0. REQUIRES: the bitmap has data.
+    // `frame` lays the unit square over the picture, with row 0 at y = 0. REQUIRES: the bitmap has data, and stays as
+    // it is while this lives.
     void fillImage(const BitmapRecord& bitmap, const Frame& frame);
 
 private:
+    using Surface = text::Owned<cairo_surface_t, cairo_surface_destroy>;
+
     // What cairo paints on.
     struct Sheet {
         explicit Sheet(cairo_surface_t* newSurface) : surface(newSurface), cairo(cairo_create(newSurface)) {}
 
-        text::Owned<cairo_surface_t, cairo_surface_destroy> surface;
+        Surface surface;
         text::Owned<cairo_t, cairo_destroy> cairo;
     };
 
+    cairo_surface_t* reduced(const BitmapRecord& bitmap, int width, int height);
     void fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource,
-                  cairo_extend_t extend);
+                  cairo_extend_t extend, int pixelWork);
     void fillSheet(const Sheet& sheet, const Figures& figures, int fillRule, int pixelWork);
     void addPolygon(const Sheet& sheet, std::span<const Point> corners, int pixelWork);
     void touchRows(std::span<const Point> corners);
@@ -47,6 +53,9 @@ private:
     std::optional<Sheet> m_mask;     // how much of each pixel a fill covers; blank in between
     std::vector<Stretch> m_touched;  // the columns of each row between which that is
     Stretch m_touchedRows;
+    std::map<std::tuple<const BitmapRecord*, int, int>, Surface>
+        m_reduced;  // the images that were shown, by their size
+    size_t m_reducedPixels = 0;
 };
 
 }  // namespace vectiq
