@@ -51,16 +51,14 @@ int OpenMarkup(LoadContext& context, const DWFResource& resource, Stream& stream
     return stream ? FLT_SUCCESS : FLT_READ_FAILED;
 }
 
-// A page with one graphic is read as it stands. From one with several the package takes them all at once, so that each
-// does not cost a reading of the whole.
-int OpenPage(LoadContext& context, DWFSection& section, DWFResource& page, WT_XAML_File& file) {
+// A page is read as it stands. One that is asked for again has several graphics or sheets, and the package takes them
+// all out at once, so that each does not cost a reading of the whole.
+int OpenPage(LoadContext& context, DWFResource& page, WT_XAML_File& file) {
     FLT_TRY(OpenMarkup(context, page, file.xamlInputStream));
     const std::u16string_view href = page.href().view();
     const size_t mark = href.find(u'?');
     if (mark == href.npos) return FLT_SUCCESS;
-    const auto graphics = section.findResourcesByRole(DWFXML::Role::Graphics2D);
-    graphics->next();
-    if (!graphics->valid()) {
+    if (context.pagesRead.emplace(href.substr(0, mark)).second) {
         file.canvasName = unicode::to_utf8(href.substr(mark + 1));
         return FLT_SUCCESS;
     }
@@ -159,7 +157,7 @@ int LoadFixedPage(LoadContext& context, DWFSection& section, DWFResource& page, 
     Access access(section, page, context.allowance);
     WT_XAML_File file;
     file.opcResourceMaterializer = &access;
-    FLT_TRY(OpenPage(context, section, page, file));
+    FLT_TRY(OpenPage(context, page, file));
     DWFResource* const sideFile = SideFileOf(page, section);
     int result = sideFile ? OpenMarkup(context, *sideFile, file.w2xInputStream) : FLT_SUCCESS;
 
