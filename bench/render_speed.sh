@@ -99,6 +99,22 @@ compare_dwfx "DWFx, 200,000 polylines in one Path" 0.25 plain join_paths
 compare_dwfx "DWFx, the same as the filter saves them" 0.75 plain
 compare_dwfx "DWFx, 200,000 polylines with a Path each" 0.75 motley
 
+# compare_page WHAT TARGET KIND COUNT
+compare_page() {
+    local theirs ours
+    "$(dirname "$0")/make_page.py" "$3" "$4" "$work/page.dwfx"
+    cp "$work/page.dwfx" "$work/page.xps"
+    theirs=$(measure sh -c 'exec mutool draw -q -w 1100 -h 850 -o "$0.png" "$0.xps" 2>/dev/null' "$work/page")
+    ours=$(measure "$dwfhost" render "$work/page.dwfx" "$work/ours.png" --size 1100x850)
+    report "$1" "${ours% *}" "${theirs% *}" "$2"
+}
+
+echo "DWFx pages of other programs, at 1100 x 850"
+compare_page "300,000 short lines" 0.4 lines 300000
+compare_page "300,000 small filled squares" 0.9 squares 300000
+compare_page "200,000 parcels and their outlines" 0.4 parcels 200000
+compare_page "400 photos, 20 of them different" 1.1 photos 400
+
 "$build/bench/make_drawing" lines 50000 "$work/small"
 "$build/bench/make_drawing" lines 200000 "$work/large"
 small=$(measure "$dwfhost" convert "$work/small.binary.w2d" "$work/saved.dwfx")

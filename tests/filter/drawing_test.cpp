@@ -186,7 +186,10 @@ TEST_F(Objects, ImagesBeyondThePixelsOfAPageAreDroppedAndTheRestIsDrawn) {
         Rastiq_InitBitmap(bitmap, size, 5000, 5000, 1);
         return Rastiq_AllocBitmapData(bitmap, 1);
     };
-    EXPECT_THAT(draw(kImage + kImage + kImage + kImage + kImage + "L 1,1 2,2"),
+    std::string images;
+    for (const char digit : {'1', '2', '3', '4', '5'})
+        images += "(Image JPEG 1 1,1 100,200 300,400 (1 0"s + digit + "))";
+    EXPECT_THAT(draw(images + "L 1,1 2,2"),
                 ElementsAre(Field(&Object::type, VECTIQ_IMAGE), Field(&Object::type, VECTIQ_IMAGE),
                             Field(&Object::type, VECTIQ_LINE)));
     EXPECT_EQ(decoded, 3);
