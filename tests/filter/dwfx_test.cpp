@@ -155,7 +155,7 @@ TEST_F(DwfxLoad, OnlyTheCanvasOfTheGraphicIsReadAndDamageBehindItCostsNothing) {
         {"several elements in it", "<Canvas>", line + "<Canvas>", {line}, 1, 2},
         {"no such Canvas", "dwfresource_1", "dwfresource_2", {line, text}, -7, 0},
         {"an empty Canvas", "<Canvas Name='dwfresource_1'", "<Canvas Name='dwfresource_1'/><Canvas", {line}, 1, 0},
-        {"an empty page", "", "", {}, -9, 0},
+        {"an empty page", "", "", {}, -7, 0},
     };
     for (const auto& c : cases) {
         Parts parts = dwfxParts({c.sheet});
