@@ -3,6 +3,7 @@
 // How XPS hides an embedded font: its first 32 bytes are combined with a key that the name of its part spells.
 
 #include <array>
+#include <cstdint>
 #include <span>
 #include <string_view>
 
