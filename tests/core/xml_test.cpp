@@ -172,7 +172,7 @@ TEST_F(XMLSerializer, EveryCharacterSatisfiesXmllintAndThoseOfXMLComeBack) {
 
     const testing_support::Scratch scratch;
     const auto file = testing_support::writeFile(scratch / "all.xml", written());
-    const auto result = testing_support::runCommand("xmllint --noout " + file.string());
+    const auto result = testing_support::runCommand("xmllint --noout " + testing_support::shellWord(file));
     EXPECT_EQ(result.status, 0) << result.output;
     const std::string text = (legal + more).utf8();
     EXPECT_TRUE(parsed(written()) == "(Gr\u00F6\u00DFe \u540D=" + text + ";" + text + ")");

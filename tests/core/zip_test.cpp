@@ -94,7 +94,7 @@ void claimTotals(std::string& archive, void (*change)(ZipTotals&)) {
 
 struct ZipOnDisk : testing::Test {
     CommandResult run(const std::string& command) {
-        return runCommand("cd '" + scratch.path().string() + "' && " + command);
+        return runCommand("cd " + shellWord(scratch.path()) + " && " + command);
     }
 
     Scratch scratch;

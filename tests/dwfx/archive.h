@@ -44,8 +44,8 @@ inline Texts valuesOf(const std::string& key, std::string xml) {
 class Unpacked {
 public:
     explicit Unpacked(const DWFFile& package) {
-        const std::string file = package.name().utf8();
-        const CommandResult unpacking = runCommand("unzip -qo " + file + " -d " + m_folder.path().string());
+        const std::string file = shellWord(package.name().utf8());
+        const CommandResult unpacking = runCommand("unzip -qo " + file + " -d " + shellWord(m_folder.path()));
         EXPECT_EQ(unpacking.status, 0) << unpacking.output;
         std::istringstream listing(runCommand("unzip -Z1 " + file).output);
         for (std::string entry; std::getline(listing, entry);) m_parts.push_back("/" + entry);
@@ -85,7 +85,7 @@ public:
                     if (key[0] != 'h' || reference.find("dwf/documents") != reference.npos) expectTarget(reference);
         }
         const CommandResult lint =
-            runCommand("cd " + folder().string() + " && xmllint --noout --nowarning" + documents);
+            runCommand("cd " + shellWord(folder()) + " && xmllint --noout --nowarning" + documents);
         EXPECT_EQ(lint.status, 0) << lint.output;
     }
 

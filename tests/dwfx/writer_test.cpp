@@ -412,7 +412,7 @@ TEST_F(DWFXWriter, APasswordHidesTheResourcesAndIsToldFromDamage) {
         EXPECT_THROW(DWFPackageReader(m_file, std::to_string(guess)).getManifest(), DWFInvalidPasswordException)
             << guess;
 
-    ASSERT_EQ(runCommand("zip -qd " + m_file.name().utf8() + " '*/manifest.xml'").status, 0);
+    ASSERT_EQ(runCommand("zip -qd " + shellWord(m_file.name().utf8()) + " '*/manifest.xml'").status, 0);
     EXPECT_THROW(DWFPackageReader(m_file, u"right").getManifest(), DWFDoesNotExistException);
 }
 
@@ -616,7 +616,8 @@ TEST_F(DWFXWriter, BuildsAProxyFromThePagesAndFontsOfAnXPSFile) {
     }
     writeFile(xps / "3", std::string("<FixedPage>") + kPath + "</FixedPage>");
     writeFile(xps / "R/f.odttf", "the font");
-    ASSERT_EQ(runCommand("cd " + xps.string() + " && zip -qr ../good.xps . && zip -qr ../bad.xps . -x R/*").status, 0);
+    ASSERT_EQ(runCommand("cd " + shellWord(xps) + " && zip -qr ../good.xps . && zip -qr ../bad.xps . -x R/*").status,
+              0);
 
     DWFXPackageWriter writer(m_file, u"password");
     addDrawnSheet(writer);
@@ -652,7 +653,8 @@ protected:
 
     static std::string pictureOf(const DWFFile& package) {
         const std::string file = package.name().utf8();
-        const CommandResult drawing = runCommand("mutool draw -q -r 10 -c rgb -o " + file + ".pnm " + file);
+        const CommandResult drawing =
+            runCommand("mutool draw -q -r 10 -c rgb -o " + shellWord(file + ".pnm") + " " + shellWord(file));
         EXPECT_EQ(drawing.status, 0) << drawing.output;
         return readFile(file + ".pnm");
     }
@@ -894,7 +896,7 @@ TEST_F(DWFXWriter, ShowsAllOfAnImageThatHasMorePixelsThanThePage) {
     write(writer);
 
     ASSERT_EQ(
-        runCommand("cd " + m_scratch.path().string() + " && mutool draw -q -w 8 -c rgb -o page.pnm page.xps").status,
+        runCommand("cd " + shellWord(m_scratch.path()) + " && mutool draw -q -w 8 -c rgb -o page.pnm page.xps").status,
         0);
     const std::string picture = readFile(m_scratch / "page.pnm");
     EXPECT_EQ(picture.substr(picture.size() - 3), std::string("\0\xFF\xFF", 3)) << "cyan in the lower right corner";
@@ -919,7 +921,7 @@ TEST_F(DWFXWriter, OtherProgramsDrawEverythingInItsPlace) {
     const std::string toPixels = "mutool draw -q -w 40 -h 30 -c rgb -o page.pnm ";
     for (const std::string& command : {"cp written.dwfx page.xps && " + toPixels + "page.xps",
                                        "xpstopng written.dwfx page && " + toPixels + "page-1.png"}) {
-        const CommandResult drawing = runCommand("cd " + m_scratch.path().string() + " && " + command);
+        const CommandResult drawing = runCommand("cd " + shellWord(m_scratch.path()) + " && " + command);
         ASSERT_EQ(drawing.status, 0) << drawing.output;
         const std::string picture = readFile(m_scratch / "page.pnm"), header = "P6\n40 30\n255\n";
         ASSERT_TRUE(picture.starts_with(header));

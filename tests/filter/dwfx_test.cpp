@@ -296,7 +296,7 @@ protected:
     }
 
     std::string part(const std::string& pattern) {
-        return runCommand("unzip -p " + path.string() + " '" + pattern + "'").output;
+        return runCommand("unzip -p " + shellWord(path) + " " + shellWord(pattern)).output;
     }
 };
 
@@ -352,14 +352,14 @@ TEST_F(DwfxSave, LinesOfOneStyleShareAPathButNotWithoutEnd) {
     ASSERT_EQ(load(stream(lines)), 1);
     ASSERT_EQ(saveAndLoad(), 1);
     EXPECT_EQ(drawing.objects().size(), 5000u);
-    EXPECT_EQ(runCommand("unzip -p " + path.string() + " '*.fpage' | grep -o '<Path' | wc -l").output, "3\n");
+    EXPECT_EQ(runCommand("unzip -p " + shellWord(path) + " '*.fpage' | grep -o '<Path' | wc -l").output, "3\n");
 }
 
 TEST_F(DwfxSave, ACurveIsOneFigureWithoutAStyleOfItsOwn) {
     ASSERT_EQ(load(stream("(Ellipse 0,0 1000,10 0,0 8192)(Ellipse 900,0 1000,10 0,0 8192)")), 1);
     ASSERT_EQ(saveAndLoad(), 1);
     EXPECT_EQ(drawing.objects().size(), 2u);
-    EXPECT_EQ(runCommand("unzip -p " + path.string() + " '*.fpage' | grep -o '<Path' | wc -l").output, "2\n");
+    EXPECT_EQ(runCommand("unzip -p " + shellWord(path) + " '*.fpage' | grep -o '<Path' | wc -l").output, "2\n");
     EXPECT_THAT(part("*"), Not(HasSubstr("<Line_Style")));
 }
 

@@ -8,15 +8,14 @@ using Exports = Filter;
 const std::string kWide = stream("(Color 0,0,0,255) L 0,0 1000,500 ");
 
 TEST(Interface, HeaderIsC) {
-    const auto [status, output] =
-        runCommand("gcc -std=c11 -pedantic -Wall -Wextra -Werror -fsyntax-only -I" DWF_SOURCE_DIR
-                   " -x c -include Common/dwffilter.h /dev/null");
+    const auto [status, output] = runCommand("gcc -std=c11 -pedantic -Wall -Wextra -Werror -fsyntax-only -I" +
+                                             shellWord(DWF_SOURCE_DIR) + " -x c -include Common/dwffilter.h /dev/null");
     EXPECT_EQ(status, 0) << output;
 }
 
 #ifdef DWFFILTER_LIBRARY
 TEST(Interface, LibraryShowsFiveSymbols) {
-    EXPECT_EQ(runCommand("LC_ALL=C nm -D --defined-only --format=just-symbols " DWFFILTER_LIBRARY).output,
+    EXPECT_EQ(runCommand("LC_ALL=C nm -D --defined-only --format=just-symbols " + shellWord(DWFFILTER_LIBRARY)).output,
               "fltFreeData\nfltInfo\nfltLoad\nfltReadFileMetaDataItems\nfltSave\n");
 }
 #endif

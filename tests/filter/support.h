@@ -178,14 +178,14 @@ protected:
     // An archive of the parts, in their order, as a plain ZIP tool makes it.
     std::string zip(const std::vector<std::pair<std::string, std::string>>& parts, const std::string& level = "-6") {
         const Scratch folder;
-        std::string command = "cd " + folder.path().string() + " && zip -q -X -nw " + level + " parts.zip";
+        std::string command = "cd " + shellWord(folder.path()) + " && zip -q -X -nw " + level + " parts.zip";
         for (const auto& [name, bytes] : parts) {
             writeFile(folder / name, bytes);
-            command += " '" + name + "'";
+            command += " " + shellWord(name);
         }
         // At some times of day the archive would not be taken for DWFx.
         const auto [status, output] =
-            runCommand("find " + folder.path().string() + " -exec touch -t 202001011200 {} + && " + command);
+            runCommand("find " + shellWord(folder.path()) + " -exec touch -t 202001011200 {} + && " + command);
         EXPECT_EQ(status, 0) << output;
         return readFile(folder / "parts.zip");
     }

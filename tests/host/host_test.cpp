@@ -20,8 +20,10 @@ using testing::HasSubstr;
 using testing::StartsWith;
 namespace fs = std::filesystem;
 
-const std::string kPlan = DWF_SOURCE_DIR "/samples/floor-plan.w2d";
-const std::string kSet = DWF_SOURCE_DIR "/samples/sheet-set.dwf";
+// Words of a shell command.
+const std::string kHost = shellWord(DWFHOST);
+const std::string kPlan = shellWord(DWF_SOURCE_DIR "/samples/floor-plan.w2d");
+const std::string kSet = shellWord(DWF_SOURCE_DIR "/samples/sheet-set.dwf");
 
 struct Picture {
     explicit Picture(const fs::path& path) {
@@ -63,7 +65,7 @@ protected:
 
     // Runs a shell command in the scratch folder, where "host" is the program.
     CommandResult run(const std::string& command) {
-        return runCommand("cd " + scratch.path().string() + "; host() { '" DWFHOST "' \"$@\"; }; " + command);
+        return runCommand("cd " + shellWord(scratch.path()) + "; host() { " + kHost + " \"$@\"; }; " + command);
     }
 
     std::string succeed(const std::string& command) {
@@ -140,6 +142,7 @@ TEST_F(Host, AThinGreyLineStaysWholeInAPictureOfOneBit) {
 TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
     writeFile(scratch / "junk", "This is a letter, not a drawing.");
     writeFile(scratch / "cut", "(W2D V06.01) P 3 0,0 1,");
+    const std::string set = DWF_SOURCE_DIR "/samples/sheet-set.dwf";
     const std::pair<std::string, std::string> cases[] = {
         {"host info none", "none: the file is missing (-9)"},
         {"host properties none", "none: the file is missing (-14)"},
@@ -158,8 +161,8 @@ TEST_F(Host, FailuresAreOneLineAndLeaveNoFile) {
         {"host render in.w2d out --size 100000x100000",
          "in.w2d: a picture of 100000x100000 pixels and 24 bits would take too much memory or time; "
          "try a smaller --size (-1)"},
-        {"host render " + kSet + " out --page 9", kSet + ": there is no page 9, only pages 1 to 3"},
-        {"host convert " + kSet + " out --page 0", kSet + ": there is no page 0, only pages 1 to 3"},
+        {"host render " + kSet + " out --page 9", set + ": there is no page 9, only pages 1 to 3"},
+        {"host convert " + kSet + " out --page 0", set + ": there is no page 0, only pages 1 to 3"},
         {"host info in.w2d --page 2", "in.w2d: there is no page 2, only page 1"},
         {"host render in.w2d plan.JPG", "plan.JPG: pictures are written as PNG only; end the name with .png"},
         {"host convert in.w2d plan.png", "plan.png: convert saves drawings; render paints pictures"},
@@ -193,7 +196,7 @@ TEST_F(Host, PipesAndLinksStayWhatTheyAre) {
 }
 
 TEST_F(Host, SavingWaitsForAPipesReaderAndNoticesWhenItLeaves) {
-    const std::string convert = "timeout 20 '" DWFHOST "' convert in.w2d ";
+    const std::string convert = "timeout 20 " + kHost + " convert in.w2d ";
     EXPECT_EQ(succeed("mkfifo pipe; " + convert + "pipe & sleep 0.5; timeout 20 head -c 12 pipe; wait"),
               "(DWF V00.55)");
 
@@ -235,9 +238,9 @@ TEST_F(Host, ASavedTextKeepsItsStandIn) {
 }
 
 TEST_F(Host, ConvertingOntoItselfWorksOrLeavesTheFile) {
-    fs::copy(kPlan, scratch / "plan");
+    succeed("cp " + kPlan + " plan");
     EXPECT_EQ(run("ulimit -f 1; host convert plan plan").status, 1);
-    EXPECT_EQ(readFile(scratch / "plan"), readFile(kPlan));
+    succeed("cmp plan " + kPlan);
     succeed("host convert plan plan");
     EXPECT_THAT(readFile(scratch / "plan"), StartsWith("(DWF V00.55)"));
 }
@@ -527,9 +530,11 @@ TEST_F(Host, EqualObjectsOpenAgainHoweverWellTheyPack) {
 }
 
 TEST_F(Viewers, WhatTheExamplesWriteIsShown) {
-    const std::string inputs = " $(fc-match -f '%{file}' Arial) " DWF_SOURCE_DIR "/samples/floor-plan.png ";
-    succeed(EXAMPLES "/copy_stream && " EXAMPLES "/write_model model.dwfx && " EXAMPLES "/write_sheet" + inputs +
-            "sheet.dwfx && " EXAMPLES "/write_drawing" + inputs + "drawing.dwfx");
+    const std::string examples = shellWord(EXAMPLES);
+    const std::string inputs =
+        " \"$(fc-match -f '%{file}' Arial)\" " + shellWord(DWF_SOURCE_DIR "/samples/floor-plan.png") + " ";
+    succeed(examples + "/copy_stream && " + examples + "/write_model model.dwfx && " + examples + "/write_sheet" +
+            inputs + "sheet.dwfx && " + examples + "/write_drawing" + inputs + "drawing.dwfx");
     for (const char* file : {"text.w2d", "binary.w2d", "model.dwfx", "sheet.dwfx"}) render(file);
 
     // Our picture is that of the frame, which begins half an inch within the paper.
@@ -545,7 +550,7 @@ TEST_F(Viewers, WhatTheExamplesWriteIsShown) {
         EXPECT_NEAR(inkWithin(ours, left, top, width, height), seen, 0.05);
     }
 
-    succeed(EXAMPLES "/merge_packages both.dwfx sheet.dwfx drawing.dwfx");
+    succeed(examples + "/merge_packages both.dwfx sheet.dwfx drawing.dwfx");
     EXPECT_EQ(mutool("both.dwfx", "-r 100", "2").bytes, theirs.bytes);
 }
 

@@ -188,7 +188,7 @@ TEST_P(DwfxExport, Save) {
     ASSERT_EQ(fltLoad(&loadRequest), FLT_SUCCESS);
     SaveRequest request{fileName.c_str(), FLT_FORMAT_DWFX, FLT_DATA_VECTOR, &drawing};
     const std::string show =
-        "unzip -p " + path.string() + " '*.fpage' '*-????????????.xml' | sed -E 's/N?[-0-9A-F]{32,}//g'";
+        "unzip -p " + shellWord(path) + " '*.fpage' '*-????????????.xml' | sed -E 's/N?[-0-9A-F]{32,}//g'";
     sweepCall(
         true, [&] { return fltSave(&request); },
         [&] { outcome.digest = std::hash<std::string>()(runCommand(show).output); });

@@ -262,7 +262,7 @@ TEST(OPCZip, ReadsWhatItWroteAndHandsTheArchiveToAStream) {
     EXPECT_THROW(writer.write(u"/D/A", &more), DWFUnexpectedException);
     EXPECT_THROW(writer.write(u"../a", &more), DWFUnexpectedException);
     writer.close();
-    EXPECT_EQ(runCommand("unzip -Z1 " + file.name().utf8()).output,
+    EXPECT_EQ(runCommand("unzip -Z1 " + shellWord(file.name().utf8())).output,
               "_rels/.rels\n[Content_Types].xml\nCoreProperties.xml\nd/a\n");
 
     auto reader = std::make_unique<OPCZipFileReader>(new DWFZipFileDescriptor(file, DWFZipFileDescriptor::eUnzip));

@@ -63,7 +63,7 @@ TEST(PackageReader, OpensWhatAPlainZipToolMakes) {
     for (const auto& [name, bytes] : kSheet) writeFile(folder / "in" / name, bytes);
     for (const std::string options : {"-0", "-9", "-9 -P secret"}) {
         for (const bool offsetsCountHeader : {false, true}) {
-            ASSERT_EQ(runCommand("cd " + folder.path().string() + "/in && rm -f ../a.zip && zip -qrD " + options +
+            ASSERT_EQ(runCommand("cd " + shellWord(folder.path()) + "/in && rm -f ../a.zip && zip -qrD " + options +
                                  " ../a.zip . && printf '" + kHeader + "' | cat - ../a.zip > ../a.dwf" +
                                  (offsetsCountHeader ? " && zip -qA ../a.dwf" : ""))
                           .status,

@@ -75,7 +75,7 @@ inline Parts dwfxParts(const std::vector<Sheet>& sheets) {
 inline std::string packDwfx(const Parts& parts) {
     const Scratch folder;
     for (const auto& [name, bytes] : parts) writeFile(folder / name, bytes);
-    runCommand("cd " + folder.path().string() + " && touch -t 202001011200 _rels/.rels && zip -qXD9r a.zip _rels *");
+    runCommand("cd " + shellWord(folder.path()) + " && touch -t 202001011200 _rels/.rels && zip -qXD9r a.zip _rels *");
     return readFile(folder / "a.zip");
 }
 

@@ -51,6 +51,13 @@ inline std::filesystem::path writeFile(const std::filesystem::path& path, std::s
     return path;
 }
 
+// One word of a shell command, whatever stands in it.
+inline std::string shellWord(const std::string& text) {
+    std::string word = "'";
+    for (const char c : text) word += c == '\'' ? "'\\''" : std::string(1, c);
+    return word + "'";
+}
+
 struct CommandResult {
     int status;          // the exit status, or -1 when a signal ended the command
     std::string output;  // standard output and standard error

@@ -1,6 +1,7 @@
 #include "tests/xaml/pages.h"
 
 #include "tests/support/streams.h"
+#include "tests/support/zip.h"
 
 namespace xaml_test {
 namespace {
@@ -74,18 +75,19 @@ Trace trace_of(const Page& page, bool only_drawables) {
     return lines;
 }
 
-// The smallest package around the page that a viewer takes, as a folder.
-void unpack(const Page& page, const Scratch& folder) {
+// The smallest package around the page that a viewer takes.
+std::string packed(const Page& page) {
     const std::string xps = "http://schemas.microsoft.com/xps/2005/06";
-    writeFile(folder / "_rels/.rels", "<Relationships><Relationship Id='a' Type='" + xps +
-                                          "/fixedrepresentation' Target='/a.fdseq'/></Relationships>");
-    writeFile(folder / "a.fdseq",
-              "<FixedDocumentSequence><DocumentReference Source='/a.fdoc'/></FixedDocumentSequence>");
-    writeFile(folder / "a.fdoc", "<FixedDocument><PageContent Source='/a.fpage'/></FixedDocument>");
-    writeFile(folder / "a.fpage", "<FixedPage xmlns='" + xps +
-                                      "' Width='960' Height='960'><Canvas RenderTransform='0.096,0,0,0.096,0,0'>" +
-                                      page.xaml + "</Canvas></FixedPage>");
-    for (const auto& [name, bytes] : page.parts) writeFile(folder / name.substr(name[0] == '/'), bytes);
+    Entries entries = {
+        {"_rels/.rels", "<Relationships><Relationship Id='a' Type='" + xps +
+                            "/fixedrepresentation' Target='/a.fdseq'/></Relationships>"},
+        {"a.fdseq", "<FixedDocumentSequence><DocumentReference Source='/a.fdoc'/></FixedDocumentSequence>"},
+        {"a.fdoc", "<FixedDocument><PageContent Source='/a.fpage'/></FixedDocument>"},
+        {"a.fpage", "<FixedPage xmlns='" + xps +
+                        "' Width='960' Height='960'><Canvas RenderTransform='0.096,0,0,0.096,0,0'>" + page.xaml +
+                        "</Canvas></FixedPage>"}};
+    for (const auto& [name, bytes] : page.parts) entries[name.substr(name[0] == '/')] = bytes;
+    return zipOf(entries);
 }
 
 }  // namespace
@@ -165,7 +167,7 @@ void expect_well_formed(const Page& page) {
     std::string command = "xmllint --noout";
     int number = 0;
     for (const std::string* document : {&page.xaml, &page.w2x, &page.dictionary()}) {
-        command += " " + writeFile(folder / std::to_string(++number), *document).string();
+        command += " " + shellWord(writeFile(folder / std::to_string(++number), *document).native());
     }
     const CommandResult run = runCommand(command);
     EXPECT_EQ(run.status, 0) << run.output;
@@ -173,13 +175,15 @@ void expect_well_formed(const Page& page) {
 
 Picture::Picture(const Page& page) {
     const Scratch folder;
-    unpack(page, folder);
-    const std::string draw = "mutool draw -q -r 100 -c rgb -o ", source = " " + (folder / "_rels/.rels").string();
-    const CommandResult run = runCommand(draw + (folder / "page.ppm").string() + source);
+    const std::string source = shellWord(writeFile(folder / "page.xps", packed(page)).native());
+    const auto draw = [&](const std::filesystem::path& picture) {
+        return runCommand("mutool draw -q -r 100 -c rgb -o " + shellWord(picture) + " " + source);
+    };
+    const CommandResult run = draw(folder / "page.ppm");
     EXPECT_EQ(run.status, 0) << run.output;
     EXPECT_EQ(count(run.output, "error"), 0u) << run.output;
     if (const char* kept = std::getenv("XAML_PICTURES")) {
-        runCommand(draw + kept + "/" + testing::UnitTest::GetInstance()->current_test_info()->name() + ".png" + source);
+        draw(std::filesystem::path(kept) / testing::UnitTest::GetInstance()->current_test_info()->name() += ".png");
     }
     m_pixels = readFile(folder / "page.ppm");
     m_pixels.erase(0, m_pixels.size() - std::min<size_t>(m_pixels.size(), 3 * picture_side * picture_side));
