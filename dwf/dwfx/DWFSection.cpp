@@ -19,17 +19,19 @@ namespace {
 bool isPageMarkup(const DWFResource& resource) { return resource.mime().startsWith(DWFXXML::kFixedPageMIME); }
 
 // The document beside a page that says what its markup cannot. It repeats the names of the page and of its dictionary.
-bool isSideFile(const DWFResource& resource) {
-    return resource.packageReader() && resource.role() == DWFXML::Role::GraphicsExtension2D;
-}
+bool isSideFile(const DWFResource& resource) { return resource.role() == DWFXML::Role::GraphicsExtension2D; }
+
+bool isDictionary(const DWFResource& resource) { return resource.role() == DWFXML::Role::GraphicsDictionary2D; }
+
+bool hasEscapedName(const DWFResource* part) { return part->publishedName().findFirst(u'%') >= 0; }
 
 // Whether the parts that the document may name are beside it, and are called as they were there.
 bool keepsFileNames(const DWFSection& section, const DWFResource& document) {
     const DWFString folder = OPCPartName::folderOf(document.href());
     return std::ranges::all_of(section.resources(), [&](const DWFResource* part) {
-        return part->packageReader() != document.packageReader() || isPageMarkup(*part) ||
-               (part->publishedName() == OPCPartName::fileName(part->href()) &&
-                OPCPartName::folderOf(part->href()) == folder);
+        if (part->packageReader() != document.packageReader()) return !hasEscapedName(part);
+        return isPageMarkup(*part) || (part->publishedName() == OPCPartName::fileName(part->href()) &&
+                                       OPCPartName::folderOf(part->href()) == folder);
     });
 }
 
@@ -47,8 +49,7 @@ public:
         : m_section(section), m_documents{&document}, m_isInside(!isPageMarkup(document)) {
         if (!isSideFile(document)) return;
         for (const DWFResource* other : section.resources())
-            if (other->role() == DWFXML::Role::GraphicsDictionary2D &&
-                other->packageReader() == document.packageReader())
+            if (isDictionary(*other) && other->packageReader() == document.packageReader())
                 m_documents.push_back(other);
     }
 
@@ -76,12 +77,26 @@ private:
         const DWFResource* resource = nullptr;
         for (const DWFResource* document : m_documents)
             if (!resource) resource = findNamedPart(m_section, *document, part);
-        if (!resource) return quoted;
+        if (!resource) return escaped(quoted);
         const DWFString file =
             isKeyedByName(*resource) ? OPCPartName::fileName(resource->href()) : resource->publishedName().view();
         const DWFString published = file + name.view().substr(part.size());
         m_hasRenamed |= published != name;
         return published.utf8();
+    }
+
+    // A caller names the parts that he adds as he has called them.
+    std::string escaped(std::string_view quoted) {
+        for (const std::string_view file : {quoted, quoted.substr(0, quoted.find('#'))}) {
+            const DWFString published = OPCPartName::escaped(DWFString(file));
+            if (published == DWFString(file)) continue;
+            if (std::ranges::none_of(m_section.resources(),
+                                     [&](const DWFResource* part) { return part->publishedName() == published; }))
+                continue;
+            m_hasRenamed = true;
+            return published.utf8().append(quoted.substr(file.size()));
+        }
+        return std::string(quoted);
     }
 
     const DWFSection& m_section;
@@ -95,8 +110,7 @@ private:
 }  // namespace
 
 bool mayNameParts(const DWFResource& resource) {
-    return resource.packageReader() &&
-           (isPageMarkup(resource) || resource.role() == DWFXML::Role::GraphicsDictionary2D);
+    return resource.packageReader() && (isPageMarkup(resource) || isDictionary(resource));
 }
 
 bool isKeyedByName(const DWFResource& resource) {
@@ -112,7 +126,8 @@ void parseNamingParts(DWFXMLCallback& callback, const DWFResource& resource, std
 std::unique_ptr<DWFInputStream> openToPublish(DWFResource& resource, const DWFSection* section) {
     const bool isMarkupAsRead = isPageMarkup(resource) && !resource.attachedStream();
     std::unique_ptr<DWFInputStream> bytes = resource.getInputStream(false);
-    if (!section || !bytes || !(mayNameParts(resource) || isSideFile(resource))) return bytes;
+    if (!section || !bytes || !(isPageMarkup(resource) || isDictionary(resource) || isSideFile(resource))) return bytes;
+    if (!resource.packageReader() && std::ranges::none_of(section->resources(), hasEscapedName)) return bytes;
 
     std::string document = readAll(*bytes);
     // These two are long, and seldom need a new name. Markup is read with plain file names for the parts beside it.

@@ -16,8 +16,8 @@ bool mayNameParts(const DWFResource& resource);
 bool isKeyedByName(const DWFResource& resource);
 // Reads a document that may name parts. Page markup has no root, and gets one that is reported too.
 void parseNamingParts(DWFXMLCallback& callback, const DWFResource& resource, std::string document);
-// The bytes of a resource of the section, in which such a document, or a side file, names the parts of the section by
-// their new names.
+// The bytes of a resource of the section, in which page markup, a dictionary or a side file names the parts of the
+// section by their new names. In one of a caller's own these are the names that he gave, with escapes.
 // REQUIRES: these have their published names. Uses up a stream that is attached to the resource.
 std::unique_ptr<DWFInputStream> openToPublish(DWFResource& resource, const DWFSection* section);
 

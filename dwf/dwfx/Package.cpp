@@ -19,24 +19,28 @@ T& required(T* object, const char16_t* message) {
     return *object;
 }
 
-DWFString folderOf(const DWFManifest& manifest) { return u"/dwf/documents/" + manifest.objectID(); }
+DWFString folderOf(const DWFManifest& manifest) {
+    return u"/dwf/documents/" + OPCPartName::escaped(manifest.objectID());
+}
 
 DWFString folderOf(const DWFSection& section, const DWFString& documentFolder) {
-    return documentFolder + u"/sections/" + section.name();
+    return documentFolder + u"/sections/" + OPCPartName::escaped(section.name());
 }
 
 // After an earlier pass the href is the part's whole name, and must not be taken for a file name.
 template <class Document>
 void nameByHRef(OPCPart& part, const DWFString& folder, Document& document, const DWFString& href) {
     part.setPath(folder);
-    if (part.name().empty() || href != part.uri()) part.setName(href);
+    if (part.name().empty() || href != part.uri()) part.setName(OPCPartName::escaped(href));
     document.setHRef(part.uri());
 }
 
 // A graphic that an earlier writer put on a page has the address of its Canvas there, which is no file name.
 DWFString publishedFileName(const DWFResource& resource) {
     const DWFString& name = resource.publishedName();
-    return name == resource.publishedHRef() && name.findFirst(u'?') >= 0 ? DWFString() : name;
+    if (name == resource.publishedHRef() && name.findFirst(u'?') >= 0) return {};
+    // The name of such a font is its key.
+    return resource.mime().startsWith(DWFMIME::kObfuscatedOpenType) ? name : OPCPartName::escaped(name);
 }
 
 // Markup from another package may name any part that lay beside it. Names that are taken already are left alone.
@@ -54,7 +58,8 @@ void keepQuotedNames(const DWFXDWFSection& section, OPCPartNameSet& names) {
         DWFResource* const resource = part->resource();
         if (!resource || !resource->publishedName().empty() || !folders.contains(folderOf(*resource))) continue;
         const std::u16string_view name = OPCPartName::fileName(resource->href());
-        if (names.tryClaim(name)) resource->setPublishedName(name);
+        const DWFString published = isKeyedByName(*resource) ? DWFString(name) : OPCPartName::escaped(name);
+        if (names.tryClaim(published)) resource->setPublishedName(published);
     }
 }
 
@@ -165,7 +170,8 @@ void DWFXPackage::_updateResourcePartInfo(DWFXResourcePart* part, const DWFStrin
     DWFResource* resource = part->resource();
     if (!resource) throw DWFNullPointerException(u"The DWFXResourcePart returned a null pointer for the resource.");
 
-    if (publishedFileName(*resource).empty()) resource->setPublishedName(makeFileName(*resource, uuid, names));
+    const DWFString name = publishedFileName(*resource);
+    resource->setPublishedName(name.empty() ? makeFileName(*resource, uuid, names) : name);
     part->setName(resource->publishedName());
     place(*part, folder, resource->mime().empty() ? DWFString(u"application/octet-stream") : resource->mime());
 

@@ -1,12 +1,19 @@
 #include "dwf/opc/PartName.h"
 
 #include <algorithm>
+#include <cstdio>
 
 #include "platform/text/ascii.h"
 
 namespace DWFPackaging {
 
 using namespace DWFCore;
+
+namespace {
+
+bool isHexDigit(char c) { return std::string_view("0123456789ABCDEFabcdef").find(c) != std::string_view::npos; }
+
+}  // namespace
 
 namespace OPCPartName {
 
@@ -60,17 +67,26 @@ bool isSafe(std::u16string_view name) {
     }
 }
 
-bool isPortable(std::u16string_view fileName) {
-    constexpr std::u16string_view kHexDigits = u"0123456789ABCDEFabcdef";
-    constexpr std::u16string_view kForbidden = u"\"#/<>?[\\]^`{|}";
-    for (size_t at = 0; at < fileName.size(); ++at) {
-        const char16_t c = fileName[at];
-        if (c <= u' ' || c > u'~' || kForbidden.find(c) != kForbidden.npos) return false;
-        if (c != u'%') continue;
-        const std::u16string_view escape = fileName.substr(at + 1, 2);
-        if (escape.size() < 2 || escape.find_first_not_of(kHexDigits) != escape.npos) return false;
+DWFString escaped(std::u16string_view name) {
+    if (!isSafe(name)) return name;
+
+    const std::string bytes = DWFString(name).utf8();
+    const auto isAllowed = [&](size_t at) {
+        const char c = bytes[at];
+        if (c == '%') return at + 2 < bytes.size() && isHexDigit(bytes[at + 1]) && isHexDigit(bytes[at + 2]);
+        return c > ' ' && c <= '~' && std::string_view("\"#<>[]^`{|}").find(c) == std::string_view::npos;
+    };
+    std::string result;
+    for (size_t at = 0; at < bytes.size(); ++at) {
+        char escape[4] = {bytes[at]};
+        if (!isAllowed(at)) std::snprintf(escape, sizeof escape, "%%%02X", static_cast<uint8_t>(bytes[at]));
+        result += escape;
     }
-    return !fileName.ends_with(u'.');
+    return result;
+}
+
+bool isPortable(std::u16string_view fileName) {
+    return isSafe(fileName) && !fileName.ends_with(u'.') && escaped(fileName) == fileName;
 }
 
 }  // namespace OPCPartName

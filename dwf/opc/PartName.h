@@ -1,7 +1,7 @@
 #pragma once
 
 // Part names as text. A part name is absolute ("/a/b.xml"); its ZIP entry is the same without the first "/".
-// Nothing here escapes or folds a name.
+// Only escaped() changes a name. All others take names as they are.
 
 #include <string>
 #include <string_view>
@@ -35,8 +35,11 @@ DWFCore::DWFString relationshipsOf(std::u16string_view name);
 // again: one with an empty, "." or ".." segment, a backslash, a "?" or a control character.
 bool isSafe(std::u16string_view name);
 
-// Whether every program takes the file name as it stands. Blanks, "#", letters outside ASCII and the like would have
-// to be escaped in a reference, and a name must not end in a dot.
+// The name as it may stand in an archive, where other programs expect ASCII: blanks, "#", letters outside ASCII and the
+// like become percent signs with two digits. Escapes stay as they are, and so does a name that is not safe.
+DWFCore::DWFString escaped(std::u16string_view name);
+
+// Whether every program takes the file name as it stands: it needs no escapes, and does not end in a dot.
 bool isPortable(std::u16string_view fileName);
 
 }  // namespace OPCPartName

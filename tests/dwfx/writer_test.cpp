@@ -222,6 +222,7 @@ TEST_F(DWFXWriter, GivesEveryResourceANameAndATypeOfItsOwn) {
         {"/a/wanted.png", "", "image/png", "[0-9A-F-]{36}.png", "image/png"},
         {"", "wanted.png", "image/jpeg", "wanted.png", "image/jpeg"},
         {"", "bare", "image/png", "bare", "image/png"},
+        {"", "100% größer.png", "image/png", "100%25%20gr%C3%B6%C3%9Fer.png", "image/png"},
     };
     DWFXPackageWriter writer(m_file);
     DWFSection& sheet = addDrawnSheet(writer);
@@ -695,13 +696,12 @@ TEST_F(DWFXCopy, LooksAsItsSourceDoes) {
         {"a%20b.png", "a%20b.png"},   {"Site plan.png", "/1/Site plan.png"}, {"plan.png", "./plan.png"},
         {"a/plan.png", "a/plan.png"}, {"a/b c.png", "/1/a/b c.png"},         {"plan.png", "../1/plan.png"},
         {"plan.png", "/1/Plan.PNG"},  {"a%c3%9f.png", "a%C3%9F.png"}};
+    const std::string picture = pictureOf(sheetWithPicture("plan.png", "plan.png"));
+    EXPECT_THAT(picture, HasSubstr(std::string("\0\xFF\0", 3)));
     for (const auto& [stored, quoted] : names) {
         SCOPED_TRACE(quoted);
-        const DWFFile source = sheetWithPicture(stored, quoted);
-        const std::string picture = pictureOf(source);
-        EXPECT_THAT(picture, HasSubstr(std::string("\0\xFF\0", 3)));
-
-        const DWFFile copy = copyOf(source, "copy");
+        const DWFFile copy = copyOf(sheetWithPicture(stored, quoted), "copy");
+        EXPECT_THAT(Unpacked(copy).parts(), testing::Each(MatchesRegex("[!-~]+")));
         EXPECT_TRUE(pictureOf(copy) == picture);
         const DWFFile hidden = copyOf(copy, "hidden", {}, u"password");
         EXPECT_TRUE(pictureOf(copyOf(hidden, "shown", u"password")) == picture);
@@ -719,6 +719,33 @@ TEST_F(DWFXCopy, FindsPartsWhateverTheCaseOfTheirLetters) {
     writeFile(m_scratch / "source.xps", packDwfx(parts));
     const DWFFile source = fileNamed("source.xps");
     EXPECT_THAT(pictureOf(copyOf(source, "copy")), HasSubstr(std::string("\0\xFF\0", 3)));
+}
+
+TEST_F(DWFXCopy, ShowsAPictureByTheNameThatItsCallerGaveIt) {
+    std::string expected;
+    for (const std::string name : {"plan.png", "Grundriß #1.png", "100% größer.png", "a%20b.png"}) {
+        SCOPED_TRACE(name);
+        const Sheet byHand = sheetShowing(name, {});
+        DWFSection* const sheet = newSheet(u"sheet");
+        addGraphic(*sheet, byHand.markup);
+        addResource(*sheet, Role::GraphicsExtension2D, DWFMIME::kXML, byHand.sideFile)->setPublishedName(u"side.xml");
+        addResource(*sheet, Role::RasterReference, DWFMIME::kPNG, kPicture)->setPublishedName(name);
+        const DWFFile file = fileNamed("written.xps");
+        DWFXPackageWriter writer(file);
+        writer.addSection(sheet);
+        write(writer);
+
+        const std::string picture = pictureOf(file);
+        if (expected.empty()) expected = picture;
+        EXPECT_THAT(picture, HasSubstr(std::string("\0\xFF\0", 3)));
+        EXPECT_TRUE(picture == expected);
+
+        const Unpacked package(file);
+        const std::string part = package.parts(".png").at(0);
+        EXPECT_THAT(part, MatchesRegex("[!-~]+"));
+        EXPECT_EQ(package.bytes(package.parts("side.xml").at(0)),
+                  "<Image Ref=\"" + part.substr(part.rfind('/') + 1) + "\">text</Image>");
+    }
 }
 
 TEST_F(DWFXCopy, LeavesAQuotedNameToThePartThatHadIt) {
