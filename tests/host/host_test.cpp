@@ -192,7 +192,7 @@ TEST_F(Host, PipesAndLinksStayWhatTheyAre) {
     succeed("echo old >target; chmod 640 target; ln -s target link; host convert in.w2d link");
     EXPECT_TRUE(fs::is_symlink(scratch / "link"));
     EXPECT_EQ(fs::status(scratch / "target").permissions(), fs::perms(0640));
-    EXPECT_EQ(succeed("host convert in.w2d /dev/stdout | cat"), readFile(scratch / "target"));
+    succeed("host convert in.w2d /dev/stdout | cmp - target");
 }
 
 TEST_F(Host, SavingWaitsForAPipesReaderAndNoticesWhenItLeaves) {

@@ -166,6 +166,15 @@ TEST(ContourSet, IsKnownByItsIncarnationOrItsContents) {
     EXPECT_FALSE(contours({1, 1}, points) == contours({2}, points));
 }
 
+// A line for each, so that a failure shows which are too many or too few.
+std::string names_of(uint32_t members) {
+    std::string names;
+#define WT_MEMBER(Name, field, id, bit) \
+    if (members & WT_Rendition::Name##_Bit) names += #Name "\n";
+#include "dwf/duzizu/classes.def"
+    return names;
+}
+
 // The members that are no longer marked as changed once `object` is written.
 uint32_t synchronised_by(const WT_Object& object, bool filled) {
     Writer writer(Binary);
@@ -183,8 +192,8 @@ TEST(Drawable, SynchronisesTheAttributesThatItDependsOn) {
         return WT_Image(1, 1, format, 0, nullptr, 3, data, nullptr, nullptr, false);
     };
     const auto expect = [](const WT_Object& object, uint32_t when_off, uint32_t when_on = 0) {
-        EXPECT_EQ(synchronised_by(object, false), when_off) << object.class_id();
-        EXPECT_EQ(synchronised_by(object, true), when_on ? when_on : when_off) << object.class_id();
+        EXPECT_EQ(names_of(synchronised_by(object, false)), names_of(when_off)) << object.class_id();
+        EXPECT_EQ(names_of(synchronised_by(object, true)), names_of(when_on ? when_on : when_off)) << object.class_id();
     };
     expect(make<WT_Polyline>(points), 0x022FA53F);
     expect(make<WT_Polygon>(points), 0x1E2F210F, 0x1E2F210D);

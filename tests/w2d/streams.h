@@ -11,8 +11,12 @@
 
 #include "dwf/duzizu/file.h"
 #include "dwf/duzizu/rendition.h"
+#include "platform/text/unicode.h"
 
 inline void PrintTo(const WT_Result& result, std::ostream* out) { *out << "result " << int(WT_Result::Enum(result)); }
+inline void PrintTo(const WT_Counted_String& text, std::ostream* out) {
+    *out << (text.is_ascii() ? "8-bit" : "16-bit") << " \"" << unicode::to_utf8(text.units()) << '"';
+}
 
 namespace w2d_test {
 
