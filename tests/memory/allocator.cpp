@@ -83,7 +83,7 @@ Run runFailing(size_t n, Shortage shortage, const std::function<void()>& work) {
 }
 
 void sweep(Shortage shortage, const std::function<void()>& work, const std::function<std::string(bool)>& judge,
-           size_t step) {
+           size_t step, size_t first) {
     const testing_support::Scratch temporaries;
     const char* const former = getenv("TMPDIR");
     const std::string formerFolder = former ? former : "/tmp";
@@ -103,11 +103,11 @@ void sweep(Shortage shortage, const std::function<void()>& work, const std::func
         return judge(failed);
     };
 
-    size_t n = 0;
+    size_t n = first;
     std::string fault;
     for (bool failed = true; failed && fault.empty(); n += step) fault = faultOf(n, failed);
     EXPECT_EQ(fault, "") << "with allocation " << n - step << " failing";
-    EXPECT_GT(n, step) << "no allocation was seen";
+    EXPECT_GT(n, first + step) << "no allocation was seen";
     setenv("TMPDIR", formerFolder.c_str(), 1);
 }
 

@@ -30,10 +30,10 @@ struct Run {
 // Runs `work` with its allocation number `n`, counted from 0, failing. `work` must not throw.
 Run runFailing(size_t n, Shortage shortage, const std::function<void()>& work);
 
-// Runs `work` with each `step`-th of its allocations failing in turn, and expects that it leaves no memory, descriptors
-// or temporary files behind. After each run `judge` says, with memory to spare, what is wrong with the outcome; empty
-// for nothing. The last run has all the memory that it wants.
+// Runs `work` with each `step`-th of its allocations from `first` on failing in turn, and expects that it leaves no
+// memory, descriptors or temporary files behind. After each run `judge` says, with memory to spare, what is wrong with
+// the outcome; empty for nothing. The last run has all the memory that it wants.
 void sweep(Shortage shortage, const std::function<void()>& work, const std::function<std::string(bool failed)>& judge,
-           size_t step = 1);
+           size_t step = 1, size_t first = 0);
 
 }  // namespace memory_test

@@ -15,6 +15,7 @@ struct Sample {
     bool draws = true;
     bool redirected = false;  // read through the host's file routines, which takes a temporary copy
     bool large = false;
+    size_t share = 0, shares = 1;  // of the allocations that are tried
 };
 
 const Sample kFixedPage{.name = "FixedPage", .path = "fuzz/seeds/read/fixed-page-texts.dwfx", .large = true};
@@ -93,7 +94,8 @@ protected:
         };
         // Of a large sample, every allocation is tried only in the one way, and without the sanitizers.
         const Shortage shortage = std::get<Shortage>(GetParam());
-        sweep(shortage, work, judge, sample.large && (kSanitized || shortage == Shortage::eForGood) ? 29 : 1);
+        const size_t step = sample.large && (kSanitized || shortage == Shortage::eForGood) ? 29 : 1;
+        sweep(shortage, work, judge, step * sample.shares, step * sample.share);
     }
 
     const Sample sample = std::get<Sample>(GetParam());
@@ -149,7 +151,8 @@ TEST_P(Exports, Properties) {
 }
 
 std::string nameOf(const testing::TestParamInfo<Exports::ParamType>& info) {
-    return std::get<Sample>(info.param).name +
+    const Sample& sample = std::get<Sample>(info.param);
+    return sample.name + (sample.shares > 1 ? std::to_string(sample.share + 1) : "") +
            (std::get<Shortage>(info.param) == Shortage::eOnce ? "Once"s : "ForGood"s);
 }
 
@@ -194,8 +197,15 @@ TEST_P(DwfxExport, Save) {
         [&] { outcome.digest = std::hash<std::string>()(runCommand(show).output); });
 }
 
+// Takes longer than all others together, and so is shared out among tests that can run side by side.
+std::vector<Sample> sharesOf(Sample sample, size_t count) {
+    std::vector<Sample> shares(count, sample);
+    for (size_t i = 0; i < count; ++i) shares[i].share = i, shares[i].shares = count;
+    return shares;
+}
+
 INSTANTIATE_TEST_SUITE_P(OutOfMemory, DwfxExport,
-                         testing::Combine(testing::Values(kFixedPage),
+                         testing::Combine(testing::ValuesIn(sharesOf(kFixedPage, 8)),
                                           testing::Values(Shortage::eOnce, Shortage::eForGood)),
                          nameOf);
 
