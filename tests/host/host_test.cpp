@@ -249,13 +249,12 @@ TEST_F(Host, ASetIsNotReplacedByOneOfItsSheets) {
     const Sheet sheet{"<Path Stroke='#FF0000' Data='M0,6000L8000,0'/>"};
     writeFile(scratch / "two.dwfx", packDwfx(dwfxParts({sheet, sheet})));
     writeFile(scratch / "one.dwfx", packDwfx(dwfxParts({sheet})));
-    fs::copy(kSet, scratch / "three.dwf");
-    succeed("ln -s three.dwf link.dwf");
+    succeed("cp " + kSet + " three.dwf; ln -s three.dwf link.dwf");
     const std::string keeps = " pages and would be left with one; name another file\n";
     EXPECT_EQ(run("host convert three.dwf ./three.dwf --page 2").output, "./three.dwf: has 3" + keeps);
     EXPECT_EQ(run("host convert three.dwf link.dwf").output, "link.dwf: has 3" + keeps);
     EXPECT_EQ(run("host convert two.dwfx two.dwfx").output, "two.dwfx: has 2" + keeps);
-    EXPECT_EQ(readFile(scratch / "three.dwf"), readFile(kSet));
+    succeed("cmp three.dwf " + kSet);
     succeed("host convert one.dwfx one.dwfx && host convert three.dwf first.dwf && host convert first.dwf first.dwf");
 }
 
@@ -272,7 +271,7 @@ TEST_F(Host, AProgramThatIsStoppedLeavesNothingBehind) {
     }
     draw(lines);
     for (const char* name : {"out.dwfx", "out.dwf"}) {
-        const std::string convert = "'" DWFHOST "' convert in.w2d "s + name;
+        const std::string convert = kHost + " convert in.w2d " + name;
         EXPECT_EQ(
             succeed("exec 2>/dev/null; mkdir -p temporary; export TMP=$PWD/temporary; " + convert +
                     " & until ls .dwfhost-*; do :; done >/dev/null; kill $!; wait $!; echo $?; ls -A . temporary"),
