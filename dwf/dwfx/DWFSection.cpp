@@ -23,7 +23,10 @@ bool isSideFile(const DWFResource& resource) { return resource.role() == DWFXML:
 
 bool isDictionary(const DWFResource& resource) { return resource.role() == DWFXML::Role::GraphicsDictionary2D; }
 
-bool hasEscapedName(const DWFResource* part) { return part->publishedName().findFirst(u'%') >= 0; }
+// Page markup has no part of its own, and so no file name.
+bool hasEscapedName(const DWFResource* part) {
+    return !isPageMarkup(*part) && part->publishedName().findFirst(u'%') >= 0;
+}
 
 // Whether the parts that the document may name are beside it, and are called as they were there.
 bool keepsFileNames(const DWFSection& section, const DWFResource& document) {
