@@ -28,9 +28,6 @@ inline constexpr size_t kGlyphCacheBytes = size_t{16} << 20;
 // Images in the size in which they are shown, of which so many pixels are remembered before the list starts afresh.
 inline constexpr size_t kReducedPixels = size_t{4} << 20;
 
-// Of areas that may be thinner than a pixel. Once so many wait, the painter looks after them before it goes on.
-inline constexpr size_t kWatchedEdges = 1 << 12;
-
 // What the steps of painting count against a vector's paint limit: about their time, beside a pixel inside a fill.
 inline constexpr int kSmoothPixelWork = 12;        // along an edge, or of a hatch
 inline constexpr int kImagePixelWork = 20;         // as it is shown, or as it is stored

@@ -10,9 +10,9 @@ using namespace platform_test;
 
 constexpr int kWidth = 240, kHeight = 180;
 
-// Pixels of `a` that are like none around them in `b`.
+// Pixels of `a` that are like none around them in `b`. A thin area may be saved as a line, which is darker.
 int strayPixels(const Bitmap& a, const Bitmap& b) {
-    constexpr int kTolerance = 64;
+    constexpr int kTolerance = 110;
     const auto level = [](const Bitmap& bitmap, int x, int y, int channel) -> int {
         return bitmap.data[size_t(y) * bitmap.bytesPerLine + x * 3 + channel];
     };

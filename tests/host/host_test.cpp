@@ -224,7 +224,7 @@ TEST_F(Host, APageThatShowsNothingGetsAWarning) {
 
 TEST_F(Host, APageThatIsPaintedOverWithoutEndIsRefused) {
     std::string zigzag = "(Color 0,0,0,255) F P 80000 ";
-    for (int i = 0; i < 40'000; ++i) zigzag += "0,0 9,9 ";
+    for (int i = 0; i < 20'000; ++i) zigzag += "0,0 9,9 0,9 9,0 ";
     draw(zigzag);
     EXPECT_THAT(run("host render in.w2d out.png").output, HasSubstr(" too much memory or time; try a smaller --size"));
     render("in.w2d --size 9x9");

@@ -116,45 +116,49 @@ TEST(Painter, FillsCoverTheAreaOfClosedShapesOnly) {
     }
 }
 
-TEST(Painter, AFillIsAtLeastAsVisibleAsTheThinnestLine) {
-    const Change dotted = brush() + pen(9, VECTIQ_PEN_DOT);
-    for (const double x : {20.0, 20.3, 20.5}) {
-        const double line = paintOne(VECTIQ_LINE, {{x, 10}, {x, 90}}).ink(),
-                     dot = paintOne(VECTIQ_POINT, {{x, x}}).ink();
-        const std::tuple<int, std::vector<Xy>, double> cases[] = {
-            {VECTIQ_POLYGON, {{x, 10}, {x + 0.01, 10}, {x + 0.01, 90}, {x, 90}}, line},
-            {VECTIQ_POLYGON, {{x, 10}, {x + 0.01, 10}, {x, 90}}, line},
-            {VECTIQ_POLYGON, {{x, x}, {x + 0.01, x}, {x, x + 0.01}}, dot},
-            {VECTIQ_CIRCLE, {{x, x}}, dot},
-        };
-        for (const auto& [type, points, least] : cases) {
-            const double ink = paintOne(type, points, dotted + arc(0.01)).ink();
-            EXPECT_THAT(ink, testing::AllOf(testing::Ge(least * 0.98), testing::Le(least * 2)))
-                << x << ", " << points.size();
+std::vector<Xy> wall(Xy from, Xy to, double thickness) {
+    const double reach = std::hypot(to.x - from.x, to.y - from.y) / thickness * 2;
+    const Xy across = {(from.y - to.y) / reach, (to.x - from.x) / reach};
+    return {{from.x + across.x, from.y + across.y},
+            {to.x + across.x, to.y + across.y},
+            {to.x - across.x, to.y - across.y},
+            {from.x - across.x, from.y - across.y}};
+}
+
+TEST(Painter, AWallIsNeverFainterThanAThinnerOneAndNoneVanishes) {
+    for (const double lean : {0.0, 0.8, 33.0, 80.0}) {
+        for (const double x : {10.0, 10.3, 10.5}) {
+            double thinner = 0.4;  // of a line
+            for (const double thickness : {0.001, 0.02, 0.1, 0.2, 0.3, 0.45, 0.6, 0.8, 1.0, 1.3, 2.0}) {
+                const Bitmap bitmap = paintOne(VECTIQ_POLYGON, wall({x, 10}, {x + lean, 90}, thickness), brush());
+                const double shown = bitmap.ink() / std::hypot(lean, 80);
+                EXPECT_GT(shown, thinner * 0.85) << thickness << " at " << x << ", " << lean;
+                EXPECT_LT(shown, std::max(thickness, 0.6) * 1.1) << thickness << " at " << x << ", " << lean;
+                thinner = shown;
+                for (int y = 12; y < 88; ++y) {
+                    double here = 0;
+                    for (int column = 0; column < 100; ++column) here += bitmap.ink(column, y);
+                    ASSERT_GT(here, shown * 0.75) << thickness << " at " << x << ", " << lean << ", " << y;
+                }
+            }
         }
     }
 }
 
-TEST(Painter, AWallThinnerThanAPixelIsAsDarkAsALineHoweverItIsCut) {
-    const Change plain = brush() + pen(0);
-    for (const double x : {20.0, 20.3, 20.5}) {
+TEST(Painter, AThinWallIsAsDarkHoweverItIsCut) {
+    for (const double thickness : {0.05, 0.4}) {
         for (const double lean : {0.0, 9.0}) {
-            const double low = x, high = x + 0.4, top = x + lean;
-            const std::vector<std::vector<Xy>> whole = {{{low, 10}, {high, 10}, {top + 0.4, 90}, {top, 90}}},
-                                               triangles = {{{low, 10}, {high, 10}, {top, 90}},
-                                                            {{high, 10}, {top, 90}, {top + 0.4, 90}}};
-            for (const auto& parts : {whole, triangles}) {
-                Sketch sketch;
-                for (const auto& part : parts) sketch.add(VECTIQ_POLYGON, part, plain);
-                // Another wall that ends there must not leave a gap.
-                sketch.add(VECTIQ_POLYGON, {{x, 50}, {90, 50}, {90, 50.4}, {x, 50.4}}, plain);
-                const Bitmap bitmap = sketch.paint();
-                for (int y = 12; y < 88; ++y) {
-                    double wall = 0;
-                    for (int column = 15; column < 35; ++column) wall += bitmap.ink(column, y);
-                    ASSERT_GT(wall, 0.95) << x << ", " << lean << ", " << parts.size() << " parts, " << y;
-                }
+            const std::vector<Xy> whole = wall({20.3, 10}, {20.3 + lean, 90}, thickness);
+            const double ink = paintOne(VECTIQ_POLYGON, whole, brush()).ink();
+            Sketch triangles, slices;
+            triangles.add(VECTIQ_POLYGON, {whole[0], whole[1], whole[2]}, brush());
+            triangles.add(VECTIQ_POLYGON, {whole[0], whole[2], whole[3]}, brush());
+            for (int i = 0; i < 40; ++i) {
+                const auto at = [&](int part) { return Xy{20.3 + lean * part / 40, 10 + 2.0 * part}; };
+                slices.add(VECTIQ_POLYGON, wall(at(i), at(i + 1), thickness), brush());
             }
+            for (Sketch* sketch : {&triangles, &slices})
+                EXPECT_NEAR(sketch->paint().ink(), ink, ink * 0.05) << thickness << ", " << lean;
         }
     }
 }
@@ -180,18 +184,14 @@ TEST(Painter, CurvedWallsAndDotsThinnerThanAPixelShow) {
             for (size_t i = 0, last = ring.size() - 1; i < size_t(pieces); ++i)
                 cut.add(VECTIQ_POLYGON, {ring[i], ring[i + 1], ring[last - i - 1], ring[last - i]}, brush());
             for (Sketch* sketch : {&whole, &cut})
-                EXPECT_GT(sketch->paint().ink(), 2 * pi * 30 * 0.95) << width << " in " << pieces << " pieces";
+                EXPECT_NEAR(sketch->paint().ink() / (2 * pi * 30), 0.56, 0.06) << width << " in " << pieces;
         }
     }
-    const std::vector<Xy> needle = {{10, 50.03}, {10, 50.23}, {90, 50.03}, {90, 50.03}};
-    EXPECT_GT(paintOne(VECTIQ_POLYGON, needle, brush()).ink(85, 50), 0.8);
-    for (const double side : {0.1, 0.4, 0.7}) {
+    for (const double side : {0.001, 0.1, 0.4, 0.7}) {
         for (double x = 50; x < 51; x += 0.3) {
             const std::vector<Xy> dot = {{x, x}, {x + side, x}, {x + side, x + side}, {x, x + side}};
-            EXPECT_GT(paintOne(VECTIQ_POLYGON, dot, brush()).ink(), 0.95) << side << " at " << x;
+            EXPECT_GT(paintOne(VECTIQ_POLYGON, dot, brush()).ink(), 0.5) << side << " at " << x;
         }
-        const std::vector<Xy> dash = {{50, 50}, {50 + 3 * side, 50}, {50 + 3 * side, 50.05}, {50, 50.05}};
-        EXPECT_GT(paintOne(VECTIQ_POLYGON, dash, brush()).ink(), 0.95) << side;
     }
 }
 
@@ -206,57 +206,91 @@ TEST(Painter, AWindingRoadThinnerThanAPixelHasNoGaps) {
             double ink = 0;
             for (int i = 0; i < 9; ++i)
                 ink += bitmap.ink(int(point.x + 0.5) - 1 + i % 3, int(point.y + 0.5) - 1 + i / 3);
-            ASSERT_GT(ink, 2) << width << " at " << point.x;
+            ASSERT_GT(ink, 1.2) << width << " at " << point.x;
         }
     }
 }
 
-TEST(Painter, ADenseHatchOfThinAreasStaysUpright) {
+TEST(Painter, TheSeamBetweenThinIslandsIsNotSeen) {
+    for (const double thickness : {0.01, 0.2}) {
+        std::vector<Xy> corners = wall({20, 20}, {20, 80}, thickness);
+        corners.push_back(corners[0]);
+        for (const Xy& corner : wall({80, 20}, {80, 80}, thickness)) corners.push_back(corner);
+        corners.push_back(corners[5]);
+        const Bitmap bitmap = paintOne(VECTIQ_POLYGON, corners, brush());
+        EXPECT_GT(bitmap.ink(), 60) << thickness;
+        for (int y = 0; y < 100; ++y) EXPECT_EQ(bitmap.ink(50, y), 0) << thickness << ", " << y;
+    }
+}
+
+TEST(Painter, ADenseHatchOfThinAreasIsEvenAndGrey) {
     Sketch sketch;
-    for (double x = 10; x < 90; x += 1.3)
-        sketch.add(VECTIQ_POLYGON, {{x, 10}, {x + 0.1, 10}, {x + 0.1, 90}, {x, 90}}, brush());
+    for (double x = 10; x < 90; x += 1.3) sketch.add(VECTIQ_POLYGON, wall({x, 10}, {x, 90}, 0.1), brush());
     const Bitmap bitmap = sketch.paint();
-    for (int x = 0; x < 100; ++x) EXPECT_NEAR(bitmap.ink(x, 20), bitmap.ink(x, 80), 0.1) << x;
-}
-
-TEST(Painter, ASmallCurvedAreaGetsNoDotsHoweverManyCornersItHas) {
-    for (const int pieces : {20, 100, 1000}) {
-        const Bitmap letter = paintOne(VECTIQ_POLYGON, band(4, 3.5, pieces, 1, 5.6), brush());
-        EXPECT_NEAR(letter.ink(), 3.75 * 4.6 * 0.5, 0.5) << pieces;
-        EXPECT_EQ(letter.ink(50, 50), 0) << pieces;
-    }
-    // Like a bracket, thinner at both ends.
-    std::vector<Xy> bracket;
-    for (int i = -8; i <= 8; ++i) bracket.push_back({50 + i * i / 64., 50 + i * 0.4});
-    for (int i = 8; i >= -8; --i) bracket.push_back({50.5 + i * i / 128., 50 + i * 0.4});
-    const Bitmap bitmap = paintOne(VECTIQ_POLYGON, bracket, brush());
-    for (int y = 45; y < 56; ++y) {
-        for (int x = 45; x < 56; ++x) EXPECT_LT(bitmap.ink(x, y), 0.7) << x << "," << y;
+    for (int x = 12; x < 88; ++x) {
+        EXPECT_NEAR(bitmap.ink(x, 20), bitmap.ink(x, 80), 0.01) << x;
+        EXPECT_NEAR(bitmap.ink(x, 50) + bitmap.ink(x + 1, 50), 0.4, 0.2) << x;
     }
 }
 
-TEST(Painter, AnAreaCoversNoMoreThanItsGeometry) {
-    // Letters as they are plotted at a size of five pixels: whole, in slices and in triangles.
-    const auto letters = [](int slices, bool inTriangles) {
-        Sketch sketch;
-        for (double x = 10; x < 90; x += 2.3) {
-            for (int i = 0; i < slices; ++i) {
-                const double low = 50 + 3.6 * i / slices, high = 50 + 3.6 * (i + 1) / slices;
-                const Xy corners[] = {{x, low}, {x + 0.5, low}, {x + 0.7, high}, {x + 0.2, high}};
-                if (inTriangles) {
-                    sketch.add(VECTIQ_POLYGON, {corners[0], corners[1], corners[2]}, brush() + pen(0));
-                    sketch.add(VECTIQ_POLYGON, {corners[0], corners[2], corners[3]}, brush() + pen(0));
-                } else {
-                    sketch.add(VECTIQ_POLYGON, {corners, corners + 4}, brush() + pen(0));
+// Letters as they are plotted at a size of five pixels: whole, in slices and in triangles.
+TEST(Painter, SmallLettersAreEvenAndHardlyBolderThanTheirStrokes) {
+    for (const int slices : {1, 12}) {
+        for (const bool inTriangles : {false, true}) {
+            Sketch sketch;
+            for (int letter = 0; letter < 10; ++letter) {
+                for (int i = 0; i < slices; ++i) {
+                    const double x = 10 + letter * 8.3, low = 50 + 4.6 * i / slices, high = 50 + 4.6 * (i + 1) / slices;
+                    const Xy corners[] = {{x, low}, {x + 0.7, low}, {x + 0.7, high}, {x, high}};
+                    if (inTriangles) {
+                        sketch.add(VECTIQ_POLYGON, {corners[0], corners[1], corners[2]}, brush());
+                        sketch.add(VECTIQ_POLYGON, {corners[0], corners[2], corners[3]}, brush());
+                    } else {
+                        sketch.add(VECTIQ_POLYGON, {corners, corners + 4}, brush());
+                    }
                 }
             }
+            const Bitmap bitmap = sketch.paint();
+            for (int letter = 0; letter < 10; ++letter) {
+                double ink = 0;
+                for (int x = 0; x < 6; ++x) {
+                    for (int y = 45; y < 60; ++y) ink += bitmap.ink(int(10 + letter * 8.3) - 2 + x, y);
+                }
+                EXPECT_NEAR(ink, 0.7 * 4.6 * 1.1, 0.7 * 4.6 * 0.15)
+                    << letter << " in " << slices << ", " << inTriangles;
+            }
         }
-        return sketch.paint().ink();
-    };
-    const double area = 35 * 0.5 * 3.6;
-    for (const int slices : {1, 12}) {
-        EXPECT_NEAR(letters(slices, false), area, area * 0.1) << slices;
-        EXPECT_NEAR(letters(slices, true), area, area * 0.1) << slices;
+    }
+}
+
+TEST(Painter, AGradientOfThinStripsIsSmoothAndCoversThePaper) {
+    for (const double strip : {0.13, 0.7, 1.9}) {
+        Sketch sketch;
+        for (double x = 10; x < 90; x += strip) {
+            const RastiqColor color = uint8_t(x * 2) * 0x010101;
+            sketch.add(VECTIQ_RECTANGLE, {{x, 10}, {x + strip, 90}}, brush(color) + pen(0, VECTIQ_PEN_SOLID, color));
+        }
+        const Bitmap bitmap = sketch.paint();
+        for (int x = 12; x < 88; ++x) {
+            for (const int y : {15, 50, 85}) EXPECT_NEAR(bitmap.at(x, y) & 0xFF, x * 2, 6) << strip << " at " << x;
+        }
+    }
+}
+
+TEST(Painter, APictureInBandsIsTheSameAsWhole) {
+    Sketch sketch;
+    for (int i = 0; i < 30; ++i) {
+        sketch.add(VECTIQ_POLYGON, wall({5, 3 + i * 3.1}, {95, 5 + i * 3.1}, 0.05 * (i + 1)), brush());
+        sketch.add(VECTIQ_POLYGON, wall({3 + i * 3.1, 5}, {5 + i * 3.1, 95}, 0.3), brush(i % 2 ? kRed : kBlack));
+    }
+    const Bitmap whole = sketch.paint();
+    for (int top = 0; top < 100; top += 7) {
+        const PixelRect view = {0, top, 100, top + 7};
+        Vectiq_SetViewRect(&sketch, &view);
+        const Bitmap part = sketch.paint();
+        for (int y = 99 - top; y > std::max(92 - top, -1); --y) {
+            for (int x = 0; x < 100; ++x) ASSERT_EQ(part.at(x, y), whole.at(x, y)) << x << "," << y;
+        }
     }
 }
 
@@ -358,7 +392,7 @@ TEST(Painter, EdgesThatCrowdIntoOneRowCountAgainstThePaintLimit) {
         Sketch sketch;
         Bitmap bitmap = sketch.paint();
         sketch.add(VECTIQ_POLYGON, corners, brush() + pen(0, VECTIQ_PEN_NONE));
-        Vectiq_SetPaintLimit(&sketch, 15'000'000);
+        Vectiq_SetPaintLimit(&sketch, 25'000'000);
         EXPECT_EQ(paintAgain(sketch, bitmap), result);
     }
 }

@@ -95,21 +95,31 @@ public:
 
     // Eight neighbours of which areas cover a part. Where two areas meet in a pixel, one laid over the other would let
     // the paper shine through. So what lay there is kept in `under`, with the share that was covered in the top byte,
-    // and the next area of this colour adds its own, whatever was painted elsewhere in between.
+    // and the next area of this colour, or of the next one in a smooth gradient, adds its own, whatever was painted
+    // elsewhere in between.
     void cover(Pixel* pixels, Pixel* under, Octet shares) const {
         const auto [left, right] = halves(shares);
         cover(pixels, under, left);
         cover(pixels + kQuad, under + kQuad, right);
     }
-
-    // How much of four pixels is covered by areas over which nothing lies.
-    Quad sharesOf(Quad pixels, Quad under) const {
-        const auto equal = [&](Quad colors) { return Quad(((colors ^ pixels) & kColor) == 0); };
-        return equal(over(Quad{}, Quad{} + kFull)) ? Quad{} + kFull : under >> 24 & equal(over(under, under >> 24));
+    void cover(Pixel* pixels, Pixel* under, Quad shares) const {
+        const Quad now = load(pixels), kept = load(under), before = kept & kColor, covered = kept >> 24;
+        const Quad untouched = areAlike(over(before, covered), now);
+        const Quad paper = (before & untouched) | (now & kColor & ~untouched), sum = shares + (covered & untouched);
+        store(pixels, shares ? over(paper, sum > kFull ? Quad{} + kFull : sum) : now);
+        store(under, shares ? paper | (sum > 0xFF ? Quad{} + 0xFF : sum) << 24 : kept);
     }
 
 private:
     static constexpr Quad kColor = {0xFFFFFF, 0xFFFFFF, 0xFFFFFF, 0xFFFFFF};
+
+    // Also when one area was mixed with the paper, their colours may differ by a few steps.
+    static Quad areAlike(Quad colors, Quad others) {
+        using Channels = uint8_t __attribute__((vector_size(16)));
+        constexpr uint8_t kNear = 8;
+        const auto a = Channels(colors), b = Channels(others);
+        return Quad((Quad((a > b ? a - b : b - a) > kNear) & kColor) == 0);
+    }
 
     static Quad load(const Pixel* pixels) {
         Quad four;
@@ -117,14 +127,6 @@ private:
         return four;
     }
     static void store(Pixel* pixels, Quad four) { std::memcpy(pixels, &four, sizeof four); }
-
-    void cover(Pixel* pixels, Pixel* under, Quad shares) const {
-        const Quad now = load(pixels) & kColor, kept = load(under), before = kept & kColor, covered = kept >> 24;
-        const auto untouched = Quad((over(before, covered) & kColor) == now);
-        const Quad paper = (before & untouched) | (now & ~untouched), sum = shares + (covered & untouched);
-        store(pixels, over(paper, sum > kFull ? Quad{} + kFull : sum));
-        store(under, paper | (sum > 0xFF ? Quad{} + 0xFF : sum) << 24);
-    }
 
     // Each number holds two channels; the lower and the upper ones are mixed in turn.
     Octet m_color;

@@ -26,11 +26,10 @@ public:
     explicit Coverage(Canvas& canvas) : m_canvas(canvas) {}
 
     const Canvas& canvas() const { return m_canvas; }
+    void spend(int64_t work) { m_canvas.spend(work); }
 
-    // The row's shares, of which those in `columns` may be changed; `solid` of them will simply be set to full.
-    // REQUIRES: all of that lies on the canvas.
-    Share* mark(int row, Stretch columns, int solid) {
-        m_canvas.spend(limits::kRowWork + solid + (columns.end - columns.begin - solid) * limits::kSmoothPixelWork);
+    // The row's shares, of which those in `columns` may be changed. REQUIRES: they lie on the canvas.
+    Share* open(int row, Stretch columns) {
         if (!m_shares) allocate();
         if (columns.begin < columns.end) {
             const int first = columns.begin >> m_blockShift, last = (columns.end - 1) >> m_blockShift;
@@ -39,15 +38,36 @@ public:
         }
         return sharesOf(row);
     }
+    // The same, and pays for it; `solid` of them will simply be set to full.
+    Share* mark(int row, Stretch columns, int solid) {
+        spend(limits::kRowWork + solid + (columns.end - columns.begin - solid) * limits::kSmoothPixelWork);
+        return open(row, columns);
+    }
 
-    // Paint what was marked, and forget it. Areas close up with others of their colour.
-    void paintLine(Pixel color) { paint(color, false); }
-    void paintAreas(Pixel color) { paint(color, true); }
+    // Adds to eight neighbours. REQUIRES: `x` is a multiple of eight.
+    void add(int row, int x, Octet shares) {
+        Share* marked = open(row, {x, x + 1}) + x;
+        Octet before;
+        std::memcpy(&before, marked, sizeof before);
+        const Octet sum = before + shares, held = sum | Octet(sum < before);
+        std::memcpy(marked, &held, sizeof held);
+    }
+
+    // Paint what was marked, and forget it. Areas close up with others of their colour, and what they cover of a pixel
+    // counts for more where they cover little around it. So a wall thinner than a pixel stays visible, and whoever
+    // changes that should look at pictures of 300, 1,200 and 5,000 pixels: small letters must stay even and legible,
+    // no thin wall may look bolder than a thick one, and a dense hatch is grey.
+    void paintLine(Pixel color);
+    void paintAreas(Pixel color);
 
 private:
-    void paint(Pixel color, bool areAreas);
     void allocate();
-    Share* sharesOf(int row) { return &m_shares[row * m_canvas.stride()]; }
+    // Calls paint(x) for each group of eight pixels of which something is marked.
+    template <class Paint>
+    void forGroups(int row, Paint paint);
+    void clear(int row);
+    // With room for a pixel's neighbours on all sides.
+    Share* sharesOf(int row) { return &m_shares[(row + 1) * m_canvas.stride() + Canvas::kMargin]; }
 
     Canvas& m_canvas;
     rastiq::Block<Share> m_shares;

@@ -100,14 +100,44 @@ Filler::Filler(Canvas& canvas, Point corner)
                                                     canvas.width(), canvas.height(),
                                                     int(canvas.stride() * sizeof(Pixel)))) {}
 
-void Filler::fill(const Figures& figures, int fillRule, Pixel color) {
-    if (!m_mask) {
-        const int width = m_canvas.width() + Canvas::kMargin;
-        m_mask.emplace(cairo_image_surface_create(CAIRO_FORMAT_A8, width, m_canvas.height()));
-        m_touched.resize(m_canvas.height());
+// Blanks the mask, and calls press(row, x, eight) for each eight pixels of which it covered something.
+template <class Press>
+void Filler::pressMask(Press press) {
+    cairo_surface_t* mask = m_mask->surface.get();
+    const Stretch rows = std::exchange(m_touchedRows, {});
+    for (int row = rows.begin; row < rows.end; ++row) {
+        const auto [begin, end] = std::exchange(m_touched[row], {});
+        if (begin >= end) continue;
+        m_canvas.spend((end - begin) / kOctet);
+        uint8_t* coverage = cairo_image_surface_get_data(mask) + ptrdiff_t{row} * cairo_image_surface_get_stride(mask);
+        for (int x = begin / kOctet * kOctet; x < end; x += kOctet) {
+            uint64_t eight;
+            std::memcpy(&eight, coverage + x, sizeof eight);
+            if (eight == 0) continue;
+            std::memset(coverage + x, 0, sizeof eight);
+            press(row, x, eight);
+        }
     }
-    fillSheet(*m_mask, figures, fillRule, 1);
-    pressMask(color);
+}
+
+void Filler::fill(const Figures& figures, int fillRule, Pixel color) {
+    fillMask(figures, fillRule);
+    pressMask([&, ink = Ink(color)](int row, int x, uint64_t eight) {
+        Pixel* pixels = m_canvas.row(row) + x;
+        if (eight == UINT64_MAX) {
+            std::fill_n(pixels, kOctet, color);
+        } else {
+            const auto shares = __builtin_convertvector(std::bit_cast<Bytes>(eight), Octet);
+            ink.cover(pixels, m_canvas.under(row) + x, shares + (shares >> 7));
+        }
+    });
+}
+
+void Filler::mark(const Figures& figures, int fillRule, Coverage& coverage) {
+    fillMask(figures, fillRule);
+    pressMask([&](int row, int x, uint64_t eight) {
+        coverage.add(row, x, __builtin_convertvector(std::bit_cast<Bytes>(eight), Octet) * 0x101);
+    });
 }
 
 void Filler::hatch(const Figures& figures, int fillRule, Pixel color, int hatch) {
@@ -230,29 +260,13 @@ void Filler::touchRows(std::span<const Point> corners) {
     }
 }
 
-void Filler::pressMask(Pixel color) {
-    const Ink ink(color);
-    cairo_surface_t* mask = m_mask->surface.get();
-    const Stretch rows = std::exchange(m_touchedRows, {});
-    for (int row = rows.begin; row < rows.end; ++row) {
-        const auto [begin, end] = std::exchange(m_touched[row], {});
-        if (begin >= end) continue;
-        m_canvas.spend((end - begin) / kOctet);
-        uint8_t* coverage = cairo_image_surface_get_data(mask) + ptrdiff_t{row} * cairo_image_surface_get_stride(mask);
-        Pixel *pixels = m_canvas.row(row), *under = m_canvas.under(row);
-        for (int x = begin / kOctet * kOctet; x < end; x += kOctet) {
-            uint64_t eight;
-            std::memcpy(&eight, coverage + x, sizeof eight);
-            if (eight == 0) continue;
-            std::memset(coverage + x, 0, sizeof eight);
-            if (eight == UINT64_MAX) {
-                std::fill_n(pixels + x, kOctet, color);
-            } else {
-                const auto shares = __builtin_convertvector(std::bit_cast<Bytes>(eight), Octet);
-                ink.cover(pixels + x, under + x, shares + (shares >> 7));
-            }
-        }
+void Filler::fillMask(const Figures& figures, int fillRule) {
+    if (!m_mask) {
+        const int width = m_canvas.width() + Canvas::kMargin;
+        m_mask.emplace(cairo_image_surface_create(CAIRO_FORMAT_A8, width, m_canvas.height()));
+        m_touched.resize(m_canvas.height());
     }
+    fillSheet(*m_mask, figures, fillRule, 1);
 }
 
 }  // namespace vectiq

@@ -21,6 +21,8 @@ public:
 
     // Open figures are passed over. Fills close up with others of their colour.
     void fill(const Figures& figures, int fillRule, Pixel color);
+    // Only marks what the fill covers.
+    void mark(const Figures& figures, int fillRule, Coverage& coverage);
     void hatch(const Figures& figures, int fillRule, Pixel color, int hatch);
 
     // `frame` lays the unit square over the picture, with row 0 at y = 0. REQUIRES: the bitmap has data, and stays as
@@ -44,7 +46,9 @@ private:
     void fillSheet(const Sheet& sheet, const Figures& figures, int fillRule, int pixelWork);
     void addPolygon(const Sheet& sheet, std::span<const Point> corners, int pixelWork);
     void touchRows(std::span<const Point> corners);
-    void pressMask(Pixel color);
+    void fillMask(const Figures& figures, int fillRule);
+    template <class Press>
+    void pressMask(Press press);
 
     Canvas& m_canvas;
     Box m_box;

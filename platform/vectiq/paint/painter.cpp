@@ -1,6 +1,7 @@
 #include "platform/vectiq/paint/painter.h"
 
 #include "platform/vectiq/paint/pens.h"
+#include "platform/vectiq/paint/thin_areas.h"
 #include "platform/vectiq/paint/triangles.h"
 
 namespace vectiq {
@@ -10,6 +11,8 @@ using rastiq::toPixel;
 
 constexpr double kMarkerArm = 3;         // pixels
 constexpr double kStrikeOutLevel = 0.3;  // ems above the baseline
+constexpr double kThickArea = 2;         // pixels
+constexpr double kFlatArea = 1e-6;       // the same; what is so flat was given as a line or a point
 
 struct FigureFollower {
     void moveTo(Point point) { figures.moveTo(view.at(point)); }
@@ -40,7 +43,6 @@ Painter::Painter(Canvas& canvas, Point corner, const View& view)
     : m_canvas(canvas),
       m_view{view.center, view.pixelCenter - corner, view.scale},
       m_coverage(canvas),
-      m_faint(canvas),
       m_stroker(canvas, m_coverage),
       m_filler(canvas, corner),
       m_lettering(canvas, m_filler) {}
@@ -59,7 +61,7 @@ void Painter::paintObject(const Object& object, const Shape& shape, const Style&
     const Inking inking(object, style);
     if (shape.type == VECTIQ_POLYGON && shape.points.size() == 3 && inking.solid && (inking.plain || !inking.hasPen)) {
         beginArea(brushColor);
-        return addTriangle(shape.points, inking.plain);
+        return addTriangle(shape.points, brushColor);
     }
     if (const auto* text = std::get_if<Text>(&shape.details)) {
         finishAreas();
@@ -75,9 +77,10 @@ void Painter::paintObject(const Object& object, const Shape& shape, const Style&
     traceFigures(shape);
     if (inking.solid && m_figures.hasClosed()) {
         beginArea(brushColor);
-        m_filler.fill(m_figures, style.fillRule, brushColor);
-        for (size_t i = 0; i < m_figures.count(); ++i) {
-            if (inking.plain && m_figures.isClosed(i)) m_faint.watch(m_figures[i]);
+        if (inking.hasPen && !inking.plain) {
+            m_filler.fill(m_figures, style.fillRule, brushColor);
+        } else {
+            fillFigures(style.fillRule, brushColor);
         }
     }
     if (inking.hatched && m_figures.hasClosed()) {
@@ -91,6 +94,27 @@ void Painter::paintObject(const Object& object, const Shape& shape, const Style&
         finishAreas();
         m_stroker.draw(m_figures[i], {penColor, style.realWidth() * m_view.scale, style.penStyle});
     }
+}
+
+void Painter::fillFigures(int fillRule, Pixel color) {
+    bool areThin = true;
+    for (size_t i = 0; i < m_figures.count(); ++i) {
+        if (!m_figures.isClosed(i)) continue;
+        const Thickness thickness = thicknessOf(m_figures[i]);
+        // Nothing of a thick area is faint.
+        if (m_figures.count() == 1 && thickness.least > kThickArea) return m_filler.fill(m_figures, fillRule, color);
+        areThin &= isThin(thickness);
+    }
+    if (!areThin) m_filler.mark(m_figures, fillRule, m_coverage);
+    for (size_t i = 0; i < m_figures.count(); ++i) {
+        if (m_figures.isClosed(i)) paintThinArea(m_figures[i], color);
+    }
+}
+
+void Painter::paintThinArea(std::span<const Point> outline, Pixel color) {
+    if (thicknessOf(outline).most > kFlatArea) return markThinArea(m_coverage, outline);
+    const auto [from, to] = std::ranges::minmax(outline);
+    m_stroker.draw(std::array{from, to}, {color, 1});
 }
 
 void Painter::paintText(const Text& text, Point position, Pixel color) {
@@ -131,21 +155,20 @@ void Painter::traceFigures(const Shape& shape) {
     }
 }
 
-void Painter::addTriangle(std::span<const Point> corners, bool isWatched) {
+void Painter::addTriangle(std::span<const Point> corners, Pixel color) {
     const Point a = m_view.at(corners[0]), b = m_view.at(corners[1]), c = m_view.at(corners[2]);
-    markTriangle(m_coverage, {a, b, c});
-    if (isWatched) m_faint.watch(std::array{a, b, c, a});
+    const std::array outline = {a, b, c, a};
+    isThin(thicknessOf(outline)) ? paintThinArea(outline, color) : markTriangle(m_coverage, {a, b, c});
 }
 
 void Painter::beginArea(Pixel color) {
-    if (m_areaColor != color || m_faint.isFull()) finishAreas();
+    if (m_areaColor != color) finishAreas();
     m_areaColor = color;
 }
 
 void Painter::finishAreas() {
     if (!m_areaColor) return;
     m_coverage.paintAreas(*m_areaColor);
-    m_faint.strengthen(*m_areaColor);
     m_areaColor.reset();
 }
 

@@ -4,7 +4,6 @@
 
 #include <optional>
 
-#include "platform/vectiq/paint/faint_areas.h"
 #include "platform/vectiq/paint/lettering.h"
 #include "platform/vectiq/paint/stroker.h"
 #include "platform/vectiq/paint/view.h"
@@ -32,9 +31,12 @@ private:
     };
 
     void paintObject(const Object& object, const Shape& shape, const Style& style);
+    // Of an area without an outline, which must show however thin it is.
+    void fillFigures(int fillRule, Pixel color);
+    void paintThinArea(std::span<const Point> outline, Pixel color);
     void paintText(const Text& text, Point position, Pixel color);
     void traceFigures(const Shape& shape);
-    void addTriangle(std::span<const Point> corners, bool isWatched);
+    void addTriangle(std::span<const Point> corners, Pixel color);
     // Areas of one colour that follow one another are finished together.
     void beginArea(Pixel color);
     void finishAreas();
@@ -42,7 +44,6 @@ private:
     Canvas& m_canvas;
     View m_view;
     Coverage m_coverage;
-    FaintAreas m_faint;
     std::optional<Pixel> m_areaColor;  // of the areas that are not yet finished
     Writing m_topmost{};               // without glyphs unless the latest object was a text
     Stroker m_stroker;

@@ -16,7 +16,7 @@ struct Inking {
     }
 
     bool solid, hatched, hasPen;
-    // A solid fill with a pen of its own colour has no outline, but shows however thin it is.
+    // A solid fill with a pen of its own colour, which has no outline.
     bool plain;
 };
 

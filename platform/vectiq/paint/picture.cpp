@@ -35,12 +35,16 @@ void paintTile(const Vector& vector, const View& view, const PixelRect& tile, Bi
     const VectiqDrawing::Settings& settings = *settingsOf(&vector);
     const int width = tile.right - tile.left, height = tile.bottom - tile.top;
     const double work = settings.paintLimit * std::max(1.0, width * height / limits::kPlainPicturePixels);
-    Canvas canvas(width, height, rastiq::toPixel(settings.background), int64_t(std::min(work, 0x1p62)));
-    Painter painter(canvas, {double(tile.left), double(tile.top)}, view);
+    // What an area's pixel shows also depends on those around it, and theirs on whether a thin area is cut there.
+    constexpr int kBorder = 2;
+    Canvas canvas(width + 2 * kBorder, height + 2 * kBorder, rastiq::toPixel(settings.background),
+                  int64_t(std::min(work, 0x1p62)));
+    Painter painter(canvas, {double(tile.left - kBorder), double(tile.top - kBorder)}, view);
     if (flags & VECTIQ_PAINT_FOR_1_BIT) painter.paper = rastiq::toPixel(settings.background);
     painter.paint(*storeOf(&vector));
-    for (int y = 0; y < canvas.height(); ++y) {
-        Rastiq_WritePixels(&bitmap, bitmap.height - 1 - (tile.top + y), tile.left, canvas.width(), canvas.row(y));
+    for (int y = 0; y < height; ++y) {
+        Rastiq_WritePixels(&bitmap, bitmap.height - 1 - (tile.top + y), tile.left, width,
+                           canvas.row(y + kBorder) + kBorder);
     }
 }
 

@@ -1,0 +1,80 @@
+#include "platform/vectiq/paint/thin_areas.h"
+
+#include "platform/vectiq/paint/clip.h"
+
+namespace vectiq {
+namespace {
+
+// However small an area is, it leaves a mark.
+constexpr double kLeastThickness = 1.0 / 128;
+constexpr double kShortestEdge = 1.0 / 8;
+
+void add(Coverage::Share& share, double ink) {
+    share = static_cast<Coverage::Share>(std::min(share + int(ink + 0.5), Coverage::kFull));
+}
+
+// Lays spots along the edge, each as large as a pixel, so that each takes a part of four. Their places don't depend on
+// where the canvas begins, or the tiles of a picture would differ.
+void markEdge(Coverage& coverage, Point from, Point to, double ink) {
+    const Box box = coverage.canvas().box();
+    Point first = from, last = to;
+    if (!clipLine(box, first, last)) return;
+    const double reach = length(to - from), spots = std::floor(reach) + 1, spacing = reach / spots;
+    const double begin = reach > 0 ? std::ceil(length(first - from) / spacing - 0.5) : 0;
+    const int count = int(length(last - first) / std::max(spacing, 0.5)) + 1;
+    coverage.spend(int64_t{count} * limits::kRowWork);
+    const double inSpot = ink * Coverage::kFull * std::max(reach, kShortestEdge) / spots;
+    const Point end = box.high - Point{1, 1};
+    for (int i = 0; i < count && begin + i < spots; ++i) {
+        const Point at = from + (to - from) * ((begin + i + 0.5) / spots) - Point{0.5, 0.5};
+        const double column = std::clamp(at.x, 0.0, end.x), row = std::clamp(at.y, 0.0, end.y);
+        const int x = std::min(int(column), int(end.x) - 1), y = std::min(int(row), int(end.y) - 1);
+        const double right = (column - x) * inSpot, left = inSpot - right, below = row - y, above = 1 - below;
+        Coverage::Share *upper = coverage.open(y, {x, x + 2}) + x, *lower = coverage.open(y + 1, {x, x + 2}) + x;
+        add(upper[0], left * above);
+        add(upper[1], right * above);
+        add(lower[0], left * below);
+        add(lower[1], right * below);
+    }
+}
+
+// Each edge that is long enough to be seen, the other way round.
+using Edge = std::array<Point, 2>;
+std::vector<Edge> waysBack(std::span<const Point> outline) {
+    std::vector<Edge> edges;
+    for (size_t i = 1; i < outline.size(); ++i) {
+        if (length(outline[i] - outline[i - 1]) > 1) edges.push_back({outline[i], outline[i - 1]});
+    }
+    std::ranges::sort(edges);
+    return edges;
+}
+
+}  // namespace
+
+Thickness thicknessOf(std::span<const Point> outline) {
+    // The triangles from the first corner to each edge cover the area, however it crosses itself.
+    double turned = 0, covered = 0, around = 0;
+    for (size_t i = 1; i < outline.size(); ++i) {
+        const Point step = outline[i] - outline[i - 1];
+        const double twice = cross(outline[i - 1] - outline[0], step);
+        turned += twice;
+        covered += std::abs(twice);
+        around += length(step);
+    }
+    if (around == 0) return {0, 0};
+    return {std::abs(turned) / around, covered / around};
+}
+
+void markThinArea(Coverage& coverage, std::span<const Point> outline) {
+    const Thickness thickness = thicknessOf(outline);
+    if (!isThin({thickness.least, thickness.least})) return;
+    const double ink = std::max(isThin(thickness) ? thickness.most : 0, kLeastThickness) / 2;
+    // An edge that is also passed backwards leads to an island.
+    const std::vector<Edge> seams = waysBack(outline);
+    for (size_t i = 1; i < outline.size(); ++i) {
+        const Edge edge = {outline[i - 1], outline[i]};
+        if (!std::ranges::binary_search(seams, edge)) markEdge(coverage, edge[0], edge[1], ink);
+    }
+}
+
+}  // namespace vectiq
