@@ -29,9 +29,9 @@ inline constexpr size_t kGlyphCacheBytes = size_t{16} << 20;
 inline constexpr size_t kReducedPixels = size_t{4} << 20;
 
 // What the steps of painting count against a vector's paint limit: about their time, beside a pixel inside a fill.
-inline constexpr int kSmoothPixelWork = 12;        // along an edge, or of a hatch
+inline constexpr int kSmoothPixelWork = 12;        // along an edge
 inline constexpr int kImagePixelWork = 20;         // as it is shown, or as it is stored
-inline constexpr int kPointWork = 64;              // of a line or a flattened curve
+inline constexpr int kPointWork = 192;             // of a line or a flattened curve
 inline constexpr int kRowWork = 128;               // for each edge or wide piece that passes it
 inline constexpr int kFillWork = 2048;             // handing an outline to cairo
 inline constexpr int kGlyphWork = 8192;            // having the font render one

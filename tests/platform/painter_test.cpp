@@ -385,6 +385,20 @@ TEST(Painter, EveryRoadCountsAgainstThePaintLimit) {
     }
 }
 
+TEST(Painter, ACurveCountsForItsPieces) {
+    for (const auto& [type, result] :
+         {std::pair<int, int>{VECTIQ_FRAME, RASTIQ_SUCCESS}, {VECTIQ_CIRCLE, RASTIQ_NO_MEMORY}}) {
+        Sketch sketch;
+        Bitmap bitmap = sketch.paint();
+        for (int i = 0; i < 100; ++i) {
+            sketch.add(type, type == VECTIQ_CIRCLE ? std::vector<Xy>{{50, 50}} : std::vector<Xy>{{5, 5}, {95, 95}},
+                       arc(40));
+        }
+        Vectiq_SetPaintLimit(&sketch, 1'500'000);
+        EXPECT_EQ(paintAgain(sketch, bitmap), result);
+    }
+}
+
 TEST(Painter, EdgesThatCrowdIntoOneRowCountAgainstThePaintLimit) {
     for (const auto& [rows, result] : {std::pair<int, int>{90, RASTIQ_SUCCESS}, {1, RASTIQ_NO_MEMORY}}) {
         std::vector<Xy> corners;
@@ -392,7 +406,7 @@ TEST(Painter, EdgesThatCrowdIntoOneRowCountAgainstThePaintLimit) {
         Sketch sketch;
         Bitmap bitmap = sketch.paint();
         sketch.add(VECTIQ_POLYGON, corners, brush() + pen(0, VECTIQ_PEN_NONE));
-        Vectiq_SetPaintLimit(&sketch, 25'000'000);
+        Vectiq_SetPaintLimit(&sketch, 30'000'000);
         EXPECT_EQ(paintAgain(sketch, bitmap), result);
     }
 }

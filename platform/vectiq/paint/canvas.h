@@ -93,6 +93,12 @@ public:
         blend(pixels + kQuad, right);
     }
 
+    // Eight neighbours as a whole.
+    void fill(Pixel* pixels) const {
+        store(pixels, Quad(m_color));
+        store(pixels + kQuad, Quad(m_color));
+    }
+
     // Eight neighbours of which areas cover a part. Where two areas meet in a pixel, one laid over the other would let
     // the paper shine through. So what lay there is kept in `under`, with the share that was covered in the top byte,
     // and the next area of this colour, or of the next one in a smooth gradient, adds its own, whatever was painted

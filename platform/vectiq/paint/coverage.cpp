@@ -90,7 +90,7 @@ void Coverage::paintAreas(Pixel color) {
             const Octet eight = load(shares + x);
             const auto bits = std::bit_cast<std::array<uint64_t, 2>>(eight);
             if ((bits[0] & bits[1]) == UINT64_MAX) {
-                std::fill_n(pixels + x, kOctet, color);
+                ink.fill(pixels + x);
                 return;
             }
             const auto own = halves(eight),

@@ -100,9 +100,10 @@ Filler::Filler(Canvas& canvas, Point corner)
                                                     canvas.width(), canvas.height(),
                                                     int(canvas.stride() * sizeof(Pixel)))) {}
 
-// Blanks the mask, and calls press(row, x, eight) for each eight pixels of which it covered something.
-template <class Press>
-void Filler::pressMask(Press press) {
+// Blanks the mask. For each of its rows, pressIn(row) gives what is then called with the place and the coverage of each
+// eight pixels of which something was covered.
+template <class PressIn>
+void Filler::pressMask(PressIn pressIn) {
     cairo_surface_t* mask = m_mask->surface.get();
     const Stretch rows = std::exchange(m_touchedRows, {});
     for (int row = rows.begin; row < rows.end; ++row) {
@@ -110,33 +111,34 @@ void Filler::pressMask(Press press) {
         if (begin >= end) continue;
         m_canvas.spend((end - begin) / kOctet);
         uint8_t* coverage = cairo_image_surface_get_data(mask) + ptrdiff_t{row} * cairo_image_surface_get_stride(mask);
+        const auto press = pressIn(row);
         for (int x = begin / kOctet * kOctet; x < end; x += kOctet) {
             uint64_t eight;
             std::memcpy(&eight, coverage + x, sizeof eight);
             if (eight == 0) continue;
             std::memset(coverage + x, 0, sizeof eight);
-            press(row, x, eight);
+            press(x, eight);
         }
     }
 }
 
 void Filler::fill(const Figures& figures, int fillRule, Pixel color) {
     fillMask(figures, fillRule);
-    pressMask([&, ink = Ink(color)](int row, int x, uint64_t eight) {
-        Pixel* pixels = m_canvas.row(row) + x;
-        if (eight == UINT64_MAX) {
-            std::fill_n(pixels, kOctet, color);
-        } else {
+    pressMask([&](int row) {
+        return [ink = Ink(color), pixels = m_canvas.row(row), under = m_canvas.under(row)](int x, uint64_t eight) {
+            if (eight == UINT64_MAX) return ink.fill(pixels + x);
             const auto shares = __builtin_convertvector(std::bit_cast<Bytes>(eight), Octet);
-            ink.cover(pixels, m_canvas.under(row) + x, shares + (shares >> 7));
-        }
+            ink.cover(pixels + x, under + x, shares + (shares >> 7));
+        };
     });
 }
 
 void Filler::mark(const Figures& figures, int fillRule, Coverage& coverage) {
     fillMask(figures, fillRule);
-    pressMask([&](int row, int x, uint64_t eight) {
-        coverage.add(row, x, __builtin_convertvector(std::bit_cast<Bytes>(eight), Octet) * 0x101);
+    pressMask([&](int row) {
+        return [&coverage, row](int x, uint64_t eight) {
+            coverage.add(row, x, __builtin_convertvector(std::bit_cast<Bytes>(eight), Octet) * 0x101);
+        };
     });
 }
 

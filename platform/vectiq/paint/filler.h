@@ -47,8 +47,8 @@ private:
     void addPolygon(const Sheet& sheet, std::span<const Point> corners, int pixelWork);
     void touchRows(std::span<const Point> corners);
     void fillMask(const Figures& figures, int fillRule);
-    template <class Press>
-    void pressMask(Press press);
+    template <class PressIn>
+    void pressMask(PressIn pressIn);
 
     Canvas& m_canvas;
     Box m_box;
