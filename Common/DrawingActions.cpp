@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
+#include <optional>
 
 #include "Common/LineStyles.h"
 #include "Common/TextAngles.h"
@@ -52,10 +54,45 @@ void FillPen(Pen& pen, const Drawing& drawing) {
     pen.color = ColorOf(drawing.rendition.color());
 }
 
+// The kernel's hatch that comes nearest to the pattern in force; none for a solid fill.
+std::optional<int32_t> HatchOf(const WT_Rendition& rendition) {
+    if (const auto& lines = rendition.user_hatch_pattern().patterns(); !lines.empty()) {
+        const double angle = lines[0]->angle;  // in radians
+        const bool isSlanted = std::abs(std::sin(2 * angle)) > std::numbers::sqrt2 / 2;
+        if (lines.size() > 1) return isSlanted ? VECTIQ_HATCH_DIAGONAL_CROSS : VECTIQ_HATCH_CROSS;
+        if (isSlanted) return std::sin(2 * angle) > 0 ? VECTIQ_HATCH_RISING : VECTIQ_HATCH_FALLING;
+        return std::cos(2 * angle) > 0 ? VECTIQ_HATCH_HORIZONTAL : VECTIQ_HATCH_VERTICAL;
+    }
+    if (rendition.user_fill_pattern().fill_pattern()) return VECTIQ_HATCH_DIAGONAL_CROSS;
+    switch (rendition.fill_pattern().pattern_id()) {
+        case WT_Fill_Pattern::Horizontal_Bars: return VECTIQ_HATCH_HORIZONTAL;
+        case WT_Fill_Pattern::Vertical_Bars: return VECTIQ_HATCH_VERTICAL;
+        case WT_Fill_Pattern::Slant_Left: return VECTIQ_HATCH_FALLING;
+        case WT_Fill_Pattern::Slant_Right: return VECTIQ_HATCH_RISING;
+        case WT_Fill_Pattern::Checkerboard:
+        case WT_Fill_Pattern::Square_Dots: return VECTIQ_HATCH_CROSS;
+        case WT_Fill_Pattern::Crosshatch:
+        case WT_Fill_Pattern::Diamonds:
+        case WT_Fill_Pattern::User_Defined: return VECTIQ_HATCH_DIAGONAL_CROSS;
+        default: return {};
+    }
+}
+
 // REQUIRES: the pen is filled.
 void FillBrush(ObjectRecord& record, int32_t style = VECTIQ_BRUSH_SOLID) {
     record.brush.style = style;
     record.brush.color = record.pen.color;
+}
+
+// A hatched area gets a thin outline, which shows where the area is smaller than the hatch, and is what can be saved.
+void FillArea(ObjectRecord& record, const WT_Rendition& rendition) {
+    FillBrush(record);
+    const std::optional<int32_t> hatch = HatchOf(rendition);
+    if (!hatch) return;
+    record.brush.style = VECTIQ_BRUSH_HATCHED;
+    record.brush.hatch = *hatch;
+    record.pen.style = VECTIQ_PEN_SOLID;
+    record.pen.realWidth = 0;
 }
 
 // With the current pen, and hollow.
@@ -139,7 +176,7 @@ int OnW2dPolygon(const WT_Polygon& polygon, const Drawing& drawing) {
     if (polygon.count() < 2) return FLT_SUCCESS;
     FLT_TRY(drawing.context.allowance.admitPoints(drawing.context.vector, polygon.count()));
     ObjectRecord record = NewRecord(drawing, VECTIQ_POLYGON, CopyW2dPoints(drawing.context, polygon.points()));
-    FillBrush(record);
+    FillArea(record, drawing.rendition);
     record.fillRule = VECTIQ_FILL_ALTERNATE;
     return AddLines(drawing.context, record);
 }
@@ -148,7 +185,7 @@ int OnW2dPolytriangle(const WT_Polytriangle& strip, const Drawing& drawing) {
     if (strip.count() < 3) return FLT_SUCCESS;
     FLT_TRY(drawing.context.allowance.admitPoints(drawing.context.vector, strip.count()));
     ObjectRecord triangle = NewRecord(drawing, VECTIQ_POLYGON, CopyW2dPoints(drawing.context, strip.points()).first(3));
-    FillBrush(triangle);
+    FillArea(triangle, drawing.rendition);
     for (int32_t left = strip.count() - 2; left > 0; --left, ++triangle.points) {
         FLT_TRY(AddLines(drawing.context, triangle, left == 1));
     }
@@ -182,7 +219,7 @@ int AddEllipse(const WT_Ellipse& ellipse, const Drawing& drawing, bool filled) {
     record.radiusX = ellipse.major();
     record.radiusY = ellipse.minor();
     if (arc.whole()) {
-        FillBrush(record, filled ? VECTIQ_BRUSH_SOLID : VECTIQ_BRUSH_HOLLOW);
+        filled ? FillArea(record, drawing.rendition) : FillBrush(record, VECTIQ_BRUSH_HOLLOW);
     } else {
         record.startAngle = arc.start;
         record.sweepAngle = arc.sweep;

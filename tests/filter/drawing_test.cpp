@@ -57,6 +57,32 @@ TEST_F(Objects, TakeColourWeightAndPattern) {
     }
 }
 
+TEST_F(Objects, PatternsAreHatchesWithAThinOutline) {
+    const std::pair<std::string, int32_t> patterns[] = {
+        {"Horizontal Bars", VECTIQ_HATCH_HORIZONTAL}, {"Vertical Bars", VECTIQ_HATCH_VERTICAL},
+        {"Slant Left", VECTIQ_HATCH_FALLING},         {"Slant Right", VECTIQ_HATCH_RISING},
+        {"Crosshatch", VECTIQ_HATCH_DIAGONAL_CROSS},  {"Checkerboard", VECTIQ_HATCH_CROSS}};
+    for (const auto& [name, hatch] : patterns) {
+        for (const std::string area : {"P 3 1,1 5,1 3,4", "T 3 1,1 5,1 3,4", "R 9,9 5"}) {
+            const Object object = drawOne("(LineWeight 30)(FillPattern '" + name + "') F " + area);
+            EXPECT_EQ(std::tuple(object.brush.style, object.brush.hatch, object.pen.realWidth),
+                      std::tuple(VECTIQ_BRUSH_HATCHED, hatch, 0.0))
+                << name << ", " << area;
+        }
+    }
+    const std::pair<std::string, int32_t> lines[] = {{"1 (0 0 0 5)", VECTIQ_HATCH_HORIZONTAL},
+                                                     {"1 (0 0 0.8 5)", VECTIQ_HATCH_RISING},
+                                                     {"1 (0 0 1.57 5)", VECTIQ_HATCH_VERTICAL},
+                                                     {"1 (0 0 2.4 5)", VECTIQ_HATCH_FALLING},
+                                                     {"2 (0 0 0 5) (0 0 1.57 5)", VECTIQ_HATCH_CROSS}};
+    for (const auto& [definition, hatch] : lines) {
+        EXPECT_EQ(drawOne("(UserHatchPattern 7 8,9 " + definition + ") F P 3 1,1 5,1 3,4").brush.hatch, hatch)
+            << definition;
+    }
+    EXPECT_EQ(drawOne("(FillPattern 'Crosshatch')(FillPattern 'Solid') F P 3 1,1 5,1 3,4").brush.style,
+              VECTIQ_BRUSH_SOLID);
+}
+
 TEST_F(Objects, InvisibleOnesAreLeftOut) {
     EXPECT_THAT(draw("v L 1,1 2,2 T 3 1,1 2,2 3,1 R 9,9 5 (Text 5,5 a) F P 3 1,1 2,2 3,1 R 9,9 5 V L 3,3 4,4"),
                 ElementsAre(isObject(VECTIQ_LINE, {{3, 3}, {4, 4}})));

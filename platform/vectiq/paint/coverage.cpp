@@ -8,10 +8,6 @@ namespace {
 
 static_assert(kOctet < Canvas::kMargin + 1, "the last group of a row reaches beyond it");
 
-// In pixels. Where areas cover less of a pixel and its neighbours than a wall of that thickness would, what they cover
-// counts for more, but for no more than such a wall. The edge of a larger area is never so faint.
-constexpr float kThinnestWall = 0.6;
-
 // The upper 12 bits of each share, so that nine fit into a number.
 constexpr int kSpareBits = 4;
 
@@ -27,10 +23,10 @@ Octet sumsAcross(const Coverage::Share* shares) {
 }
 
 // What shows of four pixels, from 0 to Ink::kFull, when the sum of their and their neighbours' shares is `around`.
-Quad strengthen(Quad shares, Quad around) {
+Quad strengthen(Quad shares, Quad around, float thinnestWall) {
     using Signed = int32_t __attribute__((vector_size(16)));
     using Four = float __attribute__((vector_size(16)));
-    const Four wall = Four{} + kThinnestWall * Ink::kFull;
+    const Four wall = Four{} + thinnestWall * Ink::kFull;
     const Four own = __builtin_convertvector(Signed(shares), Four) * (float(Ink::kFull) / Coverage::kFull);
     const Four sum =
         __builtin_convertvector(Signed(around) + 1, Four) * (float(Ink::kFull) / (Coverage::kFull >> kSpareBits));
@@ -96,7 +92,7 @@ void Coverage::paintAreas(Pixel color) {
             const auto own = halves(eight),
                        around = halves(sumsAcross(above + x) + sumsAcross(shares + x) + sumsAcross(below + x));
             for (int i = 0; i < 2; ++i)
-                ink.cover(pixels + x + i * kQuad, under + x + i * kQuad, strengthen(own[i], around[i]));
+                ink.cover(pixels + x + i * kQuad, under + x + i * kQuad, strengthen(own[i], around[i], thinnestWall));
         });
         // The next row still looks at this one.
         if (row > rows.begin) clear(row - 1);

@@ -25,6 +25,10 @@ public:
 
     explicit Coverage(Canvas& canvas) : m_canvas(canvas) {}
 
+    // In pixels. Where areas cover less of a pixel and its neighbours than a wall of that thickness would, what they
+    // cover counts for more, but for no more than such a wall. The edge of a larger area is never so faint.
+    float thinnestWall = 0.6F;
+
     const Canvas& canvas() const { return m_canvas; }
     void spend(int64_t work) { m_canvas.spend(work); }
 
@@ -53,10 +57,9 @@ public:
         std::memcpy(marked, &held, sizeof held);
     }
 
-    // Paint what was marked, and forget it. Areas close up with others of their colour, and what they cover of a pixel
-    // counts for more where they cover little around it. So a wall thinner than a pixel stays visible, and whoever
-    // changes that should look at pictures of 300, 1,200 and 5,000 pixels: small letters must stay even and legible,
-    // no thin wall may look bolder than a thick one, and a dense hatch is grey.
+    // Paint what was marked, and forget it. Areas close up with others of their colour, and thin ones are strengthened.
+    // Whoever changes how should look at pictures of 300, 1,200 and 5,000 pixels: small letters that are plotted as
+    // areas stay even and legible, no thin wall looks bolder than a thick one, and a dense hatch is grey.
     void paintLine(Pixel color);
     void paintAreas(Pixel color);
 

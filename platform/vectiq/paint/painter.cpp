@@ -48,6 +48,8 @@ Painter::Painter(Canvas& canvas, Point corner, const View& view)
       m_lettering(canvas, m_filler) {}
 
 void Painter::paint(const Store& store) {
+    // A wall between two rows of pixels must reach half of both.
+    if (paper) m_coverage.thinnestWall = 1.1F;
     for (const Object& object : store.objects()) {
         if (store.isShown(object)) paintObject(object, store.shapeOf(object), store.styleOf(object));
     }
