@@ -143,11 +143,20 @@ void Filler::mark(const Figures& figures, int fillRule, Coverage& coverage) {
 }
 
 void Filler::hatch(const Figures& figures, int fillRule, Pixel color, int hatch) {
-    const Surface tile = makeSurface(CAIRO_FORMAT_ARGB32, kHatchPeriod, kHatchPeriod,
-                                     [&](int x, int y) { return isOnHatch(hatch, x, y) ? color : 0; });
-    const cairo_matrix_t toTile = {
-        1, 0, 0, 1, std::fmod(m_corner.x, kHatchPeriod), std::fmod(m_corner.y, kHatchPeriod)};
-    fillWith(figures, fillRule, tile.get(), toTile, CAIRO_EXTEND_REPEAT, limits::kSmoothPixelWork);
+    static_assert(kHatchPeriod == kOctet, "each eight pixels of a row have the same pattern");
+    fillMask(figures, fillRule);
+    pressMask([&](int row) {
+        std::array<uint8_t, kHatchPeriod> pattern;
+        for (int x = 0; x < kHatchPeriod; ++x) {
+            const int column = (x + int(m_corner.x)) & (kHatchPeriod - 1);
+            pattern[x] = isOnHatch(hatch, column, (row + int(m_corner.y)) & (kHatchPeriod - 1)) ? 0xFF : 0;
+        }
+        const auto shown = std::bit_cast<uint64_t>(pattern);
+        return [ink = Ink(color), pixels = m_canvas.row(row), shown](int x, uint64_t eight) {
+            const auto shares = __builtin_convertvector(std::bit_cast<Bytes>(eight & shown), Octet);
+            ink.blend(pixels + x, shares + (shares >> 7));
+        };
+    });
 }
 
 void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
@@ -171,8 +180,7 @@ void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
     outline.addPolygon(corners);
     // Each pixel belongs to the one image that holds its middle, so the tiles of a larger picture join without a trace.
     cairo_set_antialias(m_picture.cairo.get(), CAIRO_ANTIALIAS_NONE);
-    fillWith(outline, VECTIQ_FILL_WINDING, reduced(bitmap, width, height), matrix, CAIRO_EXTEND_PAD,
-             limits::kImagePixelWork);
+    fillWith(outline, VECTIQ_FILL_WINDING, reduced(bitmap, width, height), matrix);
     cairo_set_antialias(m_picture.cairo.get(), CAIRO_ANTIALIAS_DEFAULT);
 }
 
@@ -189,15 +197,14 @@ cairo_surface_t* Filler::reduced(const BitmapRecord& bitmap, int width, int heig
     return (m_reduced[key] = reduce(bitmap, width, height)).get();
 }
 
-void Filler::fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource,
-                      cairo_extend_t extend, int pixelWork) {
+void Filler::fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource) {
     cairo_t* cairo = m_picture.cairo.get();
     cairo_set_source_surface(cairo, source, 0, 0);
     cairo_pattern_t* pattern = cairo_get_source(cairo);
     cairo_pattern_set_matrix(pattern, &toSource);
-    cairo_pattern_set_extend(pattern, extend);
+    cairo_pattern_set_extend(pattern, CAIRO_EXTEND_PAD);
     cairo_pattern_set_filter(pattern, CAIRO_FILTER_BILINEAR);
-    fillSheet(m_picture, figures, fillRule, pixelWork);
+    fillSheet(m_picture, figures, fillRule, limits::kImagePixelWork);
 }
 
 void Filler::fillSheet(const Sheet& sheet, const Figures& figures, int fillRule, int pixelWork) {

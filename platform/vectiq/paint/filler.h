@@ -41,8 +41,7 @@ private:
     };
 
     cairo_surface_t* reduced(const BitmapRecord& bitmap, int width, int height);
-    void fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource,
-                  cairo_extend_t extend, int pixelWork);
+    void fillWith(const Figures& figures, int fillRule, cairo_surface_t* source, const cairo_matrix_t& toSource);
     void fillSheet(const Sheet& sheet, const Figures& figures, int fillRule, int pixelWork);
     void addPolygon(const Sheet& sheet, std::span<const Point> corners, int pixelWork);
     void touchRows(std::span<const Point> corners);
