@@ -237,7 +237,7 @@ TEST(ShapeAttributes, OnlyTheDirectionOfANormalCounts) {
     }
 }
 
-TEST(ShapeAttributes, ArraysThatAreOnlyAssignedBelongToAllElements) {
+TEST(ShapeAttributes, ArraysWithoutExistsWordsBelongToAllElements) {
     for (const uint8_t coding : {0, +TK_Shell::Edgebreaker}) {
         TK_Shell shell = shell_of(shapes::sphere(6, 8));
         shell.suboptions = coding;
@@ -254,11 +254,12 @@ TEST(ShapeAttributes, ArraysThatAreOnlyAssignedBelongToAllElements) {
         shell.vertex_marker_colors = shell.vertex_face_colors;
         EXPECT_EQ(read_shell(written(shell)).vertex_marker_colors, shell.vertex_marker_colors);
 
-        // Also to a shell that was read with others, whose own bits count.
+        // Exists words speak for every array, also when they give it to nobody.
         shell = std::move(got);
         shell.vertex_edge_colors = shell.vertex_face_colors;
-        std::ranges::fill(shell.vertex_exists, 0);
-        EXPECT_THAT(read_shell(written(shell)).vertex_exists, testing::Each(Vertex_Edge_Color));
+        for (uint32_t& word : shell.vertex_exists) word &= ~Vertex_Normal;
+        got = read_shell(written(shell));
+        EXPECT_EQ(got.vertex_exists, std::vector<uint32_t>(shell.point_count(), Vertex_Face_Color));
     }
 }
 

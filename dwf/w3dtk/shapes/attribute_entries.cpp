@@ -355,7 +355,6 @@ private:
     }
 
     void store() {
-        m_shape.settle(m_coding.element, m_coding.bit);
         std::vector<uint32_t>& exists = m_shape.exists(m_coding.element);
         const bool other_width = m_coding.width == 0 && m_width != m_shape.parameter_width;
         if (other_width || (!m_some && !is_understood())) {

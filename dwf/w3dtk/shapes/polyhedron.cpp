@@ -39,7 +39,7 @@ bool TK_Polyhedron::make_exists(Element element) {
 
 int TK_Polyhedron::SetEdgeExists(const uint32_t* words) {
     const std::optional<size_t> count = count_of(Element::edge);
-    set_exists(Element::edge, words, count.value_or(0));
+    edge_exists = copied(words, count.value_or(0));
     if (!count) return 1;
     EdgeArraysChanged();
     return 0;

@@ -63,8 +63,8 @@ public:
     // --- Attributes, to be set after points and faces. With values, every element gets the attribute; without, there
     // is only room for it afterwards. Those of edges answer as `ListEdges` does.
 
-    void SetVertexExists(const uint32_t* words = nullptr) { set_exists(w3d::Element::vertex, words, point_count()); }
-    void SetFaceExists(const uint32_t* words = nullptr) { set_exists(w3d::Element::face, words, face_count()); }
+    void SetVertexExists(const uint32_t* words = nullptr) { vertex_exists = w3d::copied(words, point_count()); }
+    void SetFaceExists(const uint32_t* words = nullptr) { face_exists = w3d::copied(words, face_count()); }
     int SetEdgeExists(const uint32_t* words = nullptr);
 
     // A vertex whose normal is 0, 0, 0 has none.
@@ -170,17 +170,12 @@ private:
         if (!make_exists(element_of(bit))) return 1;
         std::vector<uint32_t>& words = exists(element_of(bit));
         array.resize(words.size() * width);
-        settle(element_of(bit), bit);
         if (!values) return 0;
         std::copy_n(values, array.size(), array.begin());
         for (uint32_t& word : words) word |= bit;
         return 0;
     }
 
-    void set_exists(w3d::Element element, const uint32_t* words, size_t count) {
-        exists(element) = w3d::copied(words, count);
-        if (words) settle(element, UINT32_MAX);
-    }
     // Nothing for the edges of a shape that has none.
     std::optional<size_t> count_of(w3d::Element element);
     bool make_exists(w3d::Element element);

@@ -33,21 +33,16 @@ void for_each_array(auto& shape, Element element, auto visit) {
 }  // namespace
 
 std::vector<int32_t> ShapeAttributes::carriers(Element element, uint32_t bit, size_t count) const {
-    std::vector<int32_t> numbers;
-    const auto collect = [&](auto carries) {
-        for (size_t i = 0; i < count; ++i) {
-            if (carries(i)) numbers.push_back(int32_t(i));
-        }
-    };
     const std::vector<uint32_t>& words = exists(element);
-    if (!words.empty()) collect([&](size_t i) { return words[i] & bit; });
-    if (!numbers.empty() || (!words.empty() && m_settled[size_t(element)] & bit)) return numbers;
-
-    // A vertex whose normal is 0, 0, 0 has none.
     const bool of_normals = element == Element::vertex && bit == Vertex_Normal;
-    collect([&](size_t i) {
-        return !of_normals || normals[3 * i] != 0 || normals[3 * i + 1] != 0 || normals[3 * i + 2] != 0;
-    });
+    const auto is_zero = [](std::span<const float> normal) { return std::ranges::count(normal, 0) == 3; };
+    std::vector<int32_t> numbers;
+    for (size_t i = 0; i < count; ++i) {
+        // A vertex whose normal is 0, 0, 0 has none.
+        const bool carries =
+            words.empty() ? !of_normals || !is_zero(std::span(normals).subspan(3 * i, 3)) : words[i] & bit;
+        if (carries) numbers.push_back(int32_t(i));
+    }
     return numbers;
 }
 

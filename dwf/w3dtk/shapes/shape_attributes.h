@@ -3,8 +3,9 @@
 // What the vertices, faces and edges of a shape may carry besides their place.
 //
 // An array is empty, or has room for every element of its kind. Which of the elements really carry the attribute is
-// said by a bit in their exists word; the values of the others mean nothing. An array that was only assigned, so that
-// nobody has seen to its bits, belongs to all elements.
+// said by a bit in their exists word; the values of the others mean nothing. Without exists words, all elements carry
+// it. Readers and the setters of a shape make them, for all attributes at once: whoever assigns a further array then
+// sets its bits too, or uses its setter.
 
 #include <array>
 #include <cstddef>
@@ -78,8 +79,6 @@ struct ShapeAttributes {
 
     // Which of `count` elements carry the attribute. REQUIRES: there is an array for it, which fits them.
     std::vector<int32_t> carriers(Element element, uint32_t bit, size_t count) const;
-    // From now on the bits alone say it, also when no element has them.
-    void settle(Element element, uint32_t bits) { m_settled[size_t(element)] |= bits; }
 
     // Whether there is any array for elements of that kind.
     bool has_arrays(Element element) const;
@@ -92,8 +91,6 @@ struct ShapeAttributes {
 private:
     static constexpr std::array exists_words{&ShapeAttributes::vertex_exists, &ShapeAttributes::face_exists,
                                              &ShapeAttributes::edge_exists};
-
-    std::array<uint32_t, 3> m_settled{};
 };
 
 // Items map[0], map[1], ... of `width` values each.

@@ -186,9 +186,7 @@ void TK_Shell::decompress_advanced(Coder& io, Options options) {
     faces = std::move(shell->faces);
     if (shell->face_form == FaceForm::strips) suboptions |= Strips;
     normals = std::move(shell->normals);
-    if (normals.empty()) return;
-    vertex_exists.assign(m_advanced_points, Vertex_Normal);
-    settle(Element::vertex, Vertex_Normal);
+    if (!normals.empty()) vertex_exists.assign(m_advanced_points, Vertex_Normal);
 }
 
 // The edgebreaker has given the points other numbers, and a copy of the attributes follows them.
