@@ -306,6 +306,10 @@ TEST(Text, WideStringKeepsItsTerminatorAndNeedsItsOpcode) {
     narrow.SetString(u"abcd");
     EXPECT_EQ(narrow.string.size(), 10u);
     write_error(narrow);
+    TK_Text copy(TKE_Text_With_Encoding);
+    copy.encoding = wide.encoding;
+    copy.SetString(wide.string);
+    EXPECT_EQ(written(copy), written(wide));
     wide.SetString("Width");
     EXPECT_EQ(read_one<TK_Text>(TKE_Text_With_Encoding, written(wide)).string, "Width");
     wide.encoding = 3;

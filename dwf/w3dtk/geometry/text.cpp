@@ -34,7 +34,7 @@ void character_fields(Coder& io, TK_Text::Character& c) {
 
 void TK_Text::SetString(std::string_view text) {
     string = text;
-    if (is_wide()) encoding = 0;
+    if (is_wide() && !text.ends_with('\0')) encoding = 0;
 }
 
 void TK_Text::SetString(std::u16string_view text) {

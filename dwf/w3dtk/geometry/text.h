@@ -25,14 +25,14 @@ public:
 
     w3d::Point position{};
     uint8_t encoding = 0;
-    std::string string;  // the bytes of the units
-    uint8_t options = 0;
+    std::string string;   // the bytes of the units
+    uint8_t options = 0;  // which of region and characters are written: whoever assigns them says so
     uint8_t region_options = 0;
     std::vector<float> region;  // up to four points
     std::vector<Character> characters;
 
     // The wide forms set the encoding, and keep a terminating unit. They need the opcode Text_With_Encoding. The first
-    // form ends a wide encoding, and keeps any other.
+    // form ends a wide encoding, unless it is given terminated units, and keeps any other.
     void SetString(std::string_view text);
     void SetString(std::u16string_view text);
     void SetString(std::u32string_view text);
