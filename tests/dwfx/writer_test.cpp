@@ -6,6 +6,7 @@
 #include "dwf/opc/CoreProperties.h"
 #include "dwf/opc/reader/ElementBuilder.h"
 #include "dwf/package/reader/PackageReader.h"
+#include "platform/text/ascii.h"
 #include "tests/dwfx/archive.h"
 #include "tests/support/dwfx.h"
 
@@ -787,10 +788,12 @@ TEST_F(DWFXCopy, ShowsItsPictureAlsoAfterEdits) {
             sheet.addResource(successor, true);
         },
     };
-    for (const char* stored : {"plan.png", "a/plan.png"}) {
-        const DWFFile source = sheetWithPicture(stored, stored), copy = fileNamed("copy.xps");
+    const std::pair<const char*, const char*> names[] = {
+        {"plan.png", "plan.png"}, {"a/plan.png", "a/plan.png"}, {"plan.png", "Plan.PNG"}};
+    for (const auto& [stored, quoted] : names) {
+        const DWFFile source = sheetWithPicture(stored, quoted), copy = fileNamed("copy.xps");
         for (const auto& edit : edits) {
-            SCOPED_TRACE(std::string(stored) + ", edit " + std::to_string(&edit - edits));
+            SCOPED_TRACE(std::string(quoted) + ", edit " + std::to_string(&edit - edits));
             DWFPackageReader reader(source);
             DWFXPackageWriter writer(copy);
             DWFSection* const sheet = sectionsOf(reader)[0];
@@ -801,8 +804,8 @@ TEST_F(DWFXCopy, ShowsItsPictureAlsoAfterEdits) {
 
             const Unpacked package(copy);
             const std::string picture = package.parts(".png").at(0), sideFile = package.parts("side.xml").at(0);
-            EXPECT_THAT(package.bytes(sideFile),
-                        HasSubstr("Ref=\"" + picture.substr(picture.rfind('/') + 1) + "\">text</Image>"));
+            EXPECT_THAT(ascii::lowered<char>(package.bytes(sideFile)),
+                        HasSubstr("ref=\"" + picture.substr(picture.rfind('/') + 1) + "\">text</image>"));
         }
     }
 }
@@ -849,13 +852,15 @@ TEST_F(DWFXCopy, KeepsPartsOfOneNameApartWhenSheetsAreMadeOne) {
 }
 
 TEST_F(DWFXCopy, GoesWithoutAPictureThatWasRemoved) {
-    DWFPackageReader reader(sheetWithPicture("plan.png", "plan.png"));
-    DWFSection& sheet = *sectionsOf(reader)[0];
-    sheet.removeResource(resourceOf(sheet, Role::RasterReference), true);
-    DWFXPackageWriter writer(m_file);
-    writer.addSection(&sheet);
-    write(writer);
-    EXPECT_EQ(Unpacked(m_file).parts(".png"), Texts{});
+    for (const char* quoted : {"plan.png", "Plan.PNG"}) {
+        DWFPackageReader reader(sheetWithPicture("plan.png", quoted));
+        DWFSection& sheet = *sectionsOf(reader)[0];
+        sheet.removeResource(resourceOf(sheet, Role::RasterReference), true);
+        DWFXPackageWriter writer(m_file);
+        writer.addSection(&sheet);
+        write(writer);
+        EXPECT_EQ(Unpacked(m_file).parts(".png"), Texts{});
+    }
 }
 
 TEST_F(DWFXCopy, IsRefusedWhenItsMarkupWouldLoseAPart) {

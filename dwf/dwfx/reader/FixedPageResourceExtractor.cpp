@@ -28,9 +28,9 @@ DWFResource* findNamedPart(const DWFResourceContainer& resources, const DWFResou
                            std::u16string_view& name) {
     const DWFString folder = OPCPartName::folderOf(document.href());
     for (const std::u16string_view candidate : {name, name.substr(0, name.find(u'#'))}) {
-        const DWFString part = OPCPartName::resolve(candidate, folder);
-        DWFResource* found = resources.findResourceByPartName(part);
-        if (!found) found = resources.findResourceByPartName(OPCPartName::entryName(part));
+        const DWFString part = resources.spellingOf(OPCPartName::resolve(candidate, folder));
+        DWFResource* found = resources.findResourceByHREF(part);
+        if (!found) found = resources.findResourceByHREF(resources.spellingOf(OPCPartName::entryName(part)));
         if (!found) found = successorOf(part, resources);
         // Another package may have a part of the same name. What was made to replace the part has no package.
         if (!found || (found->packageReader() && found->packageReader() != document.packageReader())) continue;

@@ -87,7 +87,7 @@ DWFResource* DWFResourceContainer::addResource(DWFResource* resource, bool own, 
         resource->addNotificationSink(this);
         if (!record.objectID.empty()) byObjectID = m_byObjectID.try_emplace(record.objectID, resource).first;
         byHRef = m_byHRef.try_emplace(record.href, resource).first;
-        m_byPartName.clear();
+        m_spellings.clear();
         if (own) m_resources.add(resource, true);
     } catch (...) {
         DWFResourceContainer::_removeResource(resource, false);
@@ -102,15 +102,16 @@ DWFResource* DWFResourceContainer::addResource(DWFResource* resource, bool own, 
 
 DWFResource* DWFResourceContainer::findResourceByHREF(const DWFString& href) const { return lookUp(m_byHRef, href); }
 
-DWFResource* DWFResourceContainer::findResourceByPartName(const DWFString& name) const {
-    if (DWFResource* const resource = findResourceByHREF(name)) return resource;
-    if (m_byPartName.empty()) {
-        std::map<std::u16string, DWFResource*> index;
-        for (const auto& [href, resource] : m_byHRef) index.try_emplace(ascii::lowered(href.view()), resource);
-        m_byPartName.swap(index);
+DWFString DWFResourceContainer::spellingOf(const DWFString& partName) const {
+    if (findResourceByHREF(partName)) return partName;
+    if (m_spellings.empty()) {
+        std::map<std::u16string, DWFString> spellings;
+        for (const UniqueIndex* index : {&m_byHRef, &m_givenUp})
+            for (const auto& [href, resource] : *index) spellings.try_emplace(ascii::lowered(href.view()), href);
+        m_spellings.swap(spellings);
     }
-    const auto entry = m_byPartName.find(ascii::lowered(name.view()));
-    return entry == m_byPartName.end() ? nullptr : entry->second;
+    const auto entry = m_spellings.find(ascii::lowered(partName.view()));
+    return entry == m_spellings.end() ? partName : entry->second;
 }
 
 DWFResource* DWFResourceContainer::findResourceByObjectID(const DWFString& id) const {
@@ -179,7 +180,7 @@ DWFResource* DWFResourceContainer::_removeResource(DWFResource* resource, bool d
 }
 
 void DWFResourceContainer::giveUpHRef(const DWFResource* resource, const Record& record) {
-    m_byPartName.clear();
+    m_spellings.clear();
     // The entry itself moves, because a resource that is being deleted cannot afford an allocation.
     if (findResourceByHREF(record.href) == resource) m_givenUp.insert(m_byHRef.extract(record.href));
 }

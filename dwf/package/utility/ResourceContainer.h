@@ -51,8 +51,9 @@ public:
 
     // Null when there is none.
     DWFResource* findResourceByHREF(const DWFString& href) const;
-    // By a part name, in which the case of ASCII letters does not count. One that is spelled like it goes first.
-    DWFResource* findResourceByPartName(const DWFString& name) const;
+    // For part names, in which the case of ASCII letters does not count: the href that a resource has, or else had,
+    // under that name. The name itself when there is none.
+    DWFString spellingOf(const DWFString& partName) const;
     DWFResource* findResourceByObjectID(const DWFString& id) const;
     std::unique_ptr<ResourceIterator> findResourcesByRole(const DWFString& role);
     std::unique_ptr<ResourceIterator> findResourcesByMIME(const DWFString& mime);
@@ -99,8 +100,8 @@ private:
     void writeResources(DWFXMLSerializer& serializer, unsigned flags);
 
     UniqueIndex m_byHRef;
-    mutable std::map<std::u16string, DWFResource*> m_byPartName;  // empty until it is asked for, and after changes
-    UniqueIndex m_givenUp;                                        // only the keys count
+    UniqueIndex m_givenUp;                                    // only the keys count
+    mutable std::map<std::u16string, DWFString> m_spellings;  // empty until it is asked for, and after changes
     UniqueIndex m_byObjectID;
     Index m_byRole;
     Index m_byMIME;

@@ -125,7 +125,7 @@ private:
     void check(const DWFString& name) {
         std::u16string_view quoted = name;
         if (findNamedPart(m_section, m_document, quoted) || isPublished(name)) return;
-        const DWFString part = OPCPartName::resolve(name, m_folder);
+        const DWFString part = m_section.spellingOf(OPCPartName::resolve(name, m_folder));
         // An image with a colour profile is named by an expression, which is written as it stands.
         const bool isFarExpression = name.startsWith(u"{") && name.findFirst(u'/') >= 0;
         if (isFarExpression || (part.startsWith(u"/") && !isMissing(part) && !isRemoved(part)))
