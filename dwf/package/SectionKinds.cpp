@@ -112,7 +112,8 @@ void DescribedSection<Reader>::startRoot(DWFXMLSerializer& serializer, unsigned 
     serializer.addAttribute(prefix.substr(0, prefix.size() - 1), "DWF-" + prefix + versionText, Prefix::xmlns);
     serializer.addAttribute(Attribute::version, versionText);
     if (m_kind.writesObjectID) serializer.addAttribute(Attribute::objectId, objectID());
-    serializer.addAttribute(Attribute::name, m_kind.flags & eGlobal ? name() : title());
+    const bool isUntitled = (m_kind.flags & eGlobal) && title().empty();
+    serializer.addAttribute(Attribute::name, isUntitled ? name() : title());
     if (m_kind.writesPlotOrder) serializer.addAttribute(Attribute::plotOrder, plotOrder());
 }
 

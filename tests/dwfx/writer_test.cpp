@@ -85,7 +85,7 @@ void describeSection(DWFSection& section, Texts& facts) {
         facts.push_back(line.str());
     };
     note(section.type(), section.source().href());
-    if (!dynamic_cast<DWFGlobalSection*>(&section)) note(section.title());
+    note(section.title());
     if (const auto* sheet = dynamic_cast<DWFEPlotSection*>(&section))
         note(sheet->objectID(), sheet->plotOrder(), sheet->color(), sheet->paper()->width(), sheet->paper()->color());
     if (const auto* model = dynamic_cast<DWFEModelSection*>(&section)) note(model->units()->type());
