@@ -177,7 +177,7 @@ int OnW2dPolygon(const WT_Polygon& polygon, const Drawing& drawing) {
     FLT_TRY(drawing.context.allowance.admitPoints(drawing.context.vector, polygon.count()));
     ObjectRecord record = NewRecord(drawing, VECTIQ_POLYGON, CopyW2dPoints(drawing.context, polygon.points()));
     FillArea(record, drawing.rendition);
-    record.fillRule = VECTIQ_FILL_ALTERNATE;
+    record.fillRule = polygon.is_winding() ? VECTIQ_FILL_WINDING : VECTIQ_FILL_ALTERNATE;
     return AddLines(drawing.context, record);
 }
 

@@ -52,9 +52,9 @@ void Object_List::insert(std::unique_ptr<WT_Object> object) {
     }
 }
 
-std::span<WT_Logical_Point> Object_List::insert_points(WT_Object::WT_ID id, size_t count) {
+std::span<WT_Logical_Point> Object_List::insert_points(WT_Object::WT_ID id, size_t count, bool is_winding) {
     m_points.resize(m_points.size() + count);
-    m_runs.push_back({id, static_cast<uint32_t>(count)});
+    m_runs.push_back({id, static_cast<uint32_t>(count), is_winding});
     m_chains[1].ready.emplace_back();
     m_has_drawables = true;
     ++m_count;
@@ -86,7 +86,10 @@ std::unique_ptr<WT_Object> Object_List::take_run(std::unique_ptr<WT_Object> spen
     m_points_taken += run.count;
     switch (run.id) {
         case WT_Object::Polyline_ID: return filled<WT_XAML_Polyline>(std::move(spent), points);
-        case WT_Object::Polygon_ID: return filled<WT_XAML_Polygon>(std::move(spent), points);
+        case WT_Object::Polygon_ID:
+            spent = filled<WT_XAML_Polygon>(std::move(spent), points);
+            static_cast<WT_XAML_Polygon&>(*spent).set_winding(run.is_winding);
+            return spent;
         default: return filled<WT_XAML_Polytriangle>(std::move(spent), points);
     }
 }

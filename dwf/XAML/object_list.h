@@ -20,7 +20,7 @@ public:
     void insert(std::unique_ptr<WT_Object> object);
     // The same for a complete polyline, polygon or polytriangle, whose points the caller fills in at once. One Path may
     // hold millions of them, so the object is made only when it is removed.
-    std::span<WT_Logical_Point> insert_points(WT_Object::WT_ID id, size_t count);
+    std::span<WT_Logical_Point> insert_points(WT_Object::WT_ID id, size_t count, bool is_winding = false);
     // What is inserted from here on, attributes too, stays behind the complete objects that are there.
     void keep_order() { m_keeps_order = true; }
     // A hint before many of these.
@@ -81,6 +81,7 @@ private:
     struct Run {
         WT_Object::WT_ID id;
         uint32_t count;
+        bool is_winding;
     };
 
     std::unique_ptr<WT_Object> take_run(std::unique_ptr<WT_Object> spent);

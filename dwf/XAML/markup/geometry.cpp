@@ -160,6 +160,19 @@ void XamlPathGeometry::clear() {
     m_points.clear();
     m_arcs.clear();
     m_box = {};
+    m_is_winding = false;
+}
+
+bool XamlPathGeometry::may_overlap_itself() const {
+    Box before;
+    return std::ranges::any_of(m_figures, [&](const XamlPathFigure& figure) {
+        if (figure.count <= 2) return false;
+        Box box;
+        for (const WT_Point_Double point : points(figure)) box.add({point, point});
+        const bool overlaps = before.overlaps(box);
+        before.add(box);
+        return overlaps;
+    });
 }
 
 void XamlPathGeometry::serialize(std::string& text) const {

@@ -50,6 +50,11 @@ public:
     std::span<const WT_Point_Double> points(const XamlPathFigure& figure) const {
         return {figure.is_arc() ? nullptr : &m_points[figure.first], figure.count};
     }
+    // Whether areas are filled wherever the figures run round them, as the text may ask, and not only where they do so
+    // an odd number of times.
+    bool is_winding() const { return m_is_winding; }
+    // Whether one of its areas may lie over a part of another, as a hole does. REQUIRES: it was parsed.
+    bool may_overlap_itself() const;
     // REQUIRES: figure.is_arc().
     const XamlArcSegment& arc(const XamlPathFigure& figure) const { return m_arcs[figure.first]; }
 
@@ -87,4 +92,5 @@ private:
     std::vector<XamlArcSegment> m_arcs;
     Box m_box;
     size_t m_room = SIZE_MAX;
+    bool m_is_winding = false;
 };

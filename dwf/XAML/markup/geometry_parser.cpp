@@ -37,6 +37,7 @@ private:
             case 'v': return line_along(&WT_Point_Double::y);
             case 'a': return arcs();
             case 'z': return close();
+            case 'f': return fill_rule();
             default: return WT_Result::Success;
         }
     }
@@ -94,6 +95,12 @@ private:
         m_current = end;
         const auto tilt = static_cast<float>(-degrees * (std::numbers::pi / 180));
         m_geometry.add_figure({xaml::round_i32(radii.x), xaml::round_i32(radii.y), tilt});
+        return WT_Result::Success;
+    }
+
+    WT_Result fill_rule() {
+        double rule = 0;
+        m_geometry.m_is_winding = m_text.read(rule) && rule == 1;
         return WT_Result::Success;
     }
 

@@ -1,6 +1,8 @@
 #include "dwf/XAML/reader/converter.h"
 
+#include <cmath>
 #include <numbers>
+#include <ranges>
 
 #include "dwf/XAML/markup/numbers.h"
 #include "dwf/XAML/rendition.h"
@@ -32,6 +34,49 @@ void copy_points(const XamlPathGeometry& geometry, const XamlPathFigure& figure,
 
 void set_points(WT_Point_Set_Data& set, const XamlPathGeometry& geometry, const XamlPathFigure& figure) {
     copy_points(geometry, figure, set.overwrite(length_of(figure)));
+}
+
+// In rows, every other one backwards, so that the way through them all is short.
+void sort_by_place(std::span<XamlPathFigure> figures, const XamlPathGeometry& geometry) {
+    const auto start = [&](const XamlPathFigure& figure) { return geometry.points(figure).front(); };
+    const auto height = [&](const XamlPathFigure& figure) { return start(figure).y; };
+    const auto [lowest, highest] = std::ranges::minmax(figures | std::views::transform(height));
+    const double row_height = (highest - lowest) / std::sqrt(figures.size()) + 1;
+    std::ranges::sort(figures, {}, [&, lowest = lowest](const XamlPathFigure& figure) {
+        const double row = std::floor((height(figure) - lowest) / row_height);
+        return std::pair(row, std::fmod(row, 2) == 0 ? start(figure).x : -start(figure).x);
+    });
+}
+
+// One outline for figures that may lie over one another, as a hole does: the way from each to the next is also the way
+// back, so that it encloses nothing.
+Points seamed(const XamlPathGeometry& geometry, Figures island) {
+    std::vector<XamlPathFigure> figures;
+    std::ranges::copy_if(island, std::back_inserter(figures), [](const auto& figure) { return figure.count > 2; });
+    if (figures.empty()) return {};
+    sort_by_place(figures, geometry);
+    Points outline, starts;
+    for (XamlPathFigure& figure : figures) {
+        figure.closed = true;
+        outline.resize(outline.size() + length_of(figure));
+        copy_points(geometry, figure, std::span(outline).last(length_of(figure)));
+        starts.push_back(outline.back());
+    }
+    outline.insert(outline.end(), starts.rbegin() + 1, starts.rend());
+    return outline;
+}
+
+// Whether the strip that has this outline fills it, which is so if its triangles all lie on the same side.
+bool is_outline_of_strip(std::span<const WT_Logical_Point> outline) {
+    const auto corner = [&](size_t i) { return outline[place_in_outline(i, outline.size())]; };
+    bool turns_left = false, turns_right = false;
+    for (size_t i = 2; i < outline.size(); ++i) {
+        const WT_Logical_Point a = corner(i - 2), b = corner(i - 1), c = corner(i);
+        const double turn = (1. * b.x - a.x) * (1. * c.y - a.y) - (1. * b.y - a.y) * (1. * c.x - a.x);
+        (i % 2 ? turns_left : turns_right) |= turn > 0;
+        (i % 2 ? turns_right : turns_left) |= turn < 0;
+    }
+    return !(turns_left && turns_right);
 }
 
 // Of a closed outline. Turning one way only is not enough, for a star does that too; it also goes left and right once.
@@ -75,6 +120,7 @@ bool take_figures(WT_Filled_Ellipse& ellipse, const XamlPathGeometry& geometry, 
 
 bool take_figures(WT_Polygon& polygon, const XamlPathGeometry& geometry, Figures& rest) {
     if (rest.empty() || rest.front().is_arc()) return false;
+    polygon.set_winding(geometry.is_winding());
     XamlPathFigure figure = rest.front();
     figure.closed &= figure.count > 2;
     set_points(polygon, geometry, figure);
@@ -270,24 +316,31 @@ void XamlConverter::convert_outlines(const XamlPathGeometry& geometry) {
 }
 
 void XamlConverter::convert_areas(const XamlPathGeometry& geometry, bool outlined) {
-    Points outline;
+    const auto add_polygon = [&](Figures figures) {
+        const Points outline = seamed(geometry, figures);
+        const auto polygon = m_queue.insert_points(WT_Object::Polygon_ID, outline.size(), geometry.is_winding());
+        std::ranges::copy(outline, polygon.begin());
+    };
+    if (geometry.may_overlap_itself()) return add_polygon(geometry.figures());
     for (const XamlPathFigure& figure : geometry.figures()) {
-        if (figure.is_arc()) continue;
-        const size_t count = length_of(figure);
-        outline.resize(count);
-        copy_points(geometry, figure, outline);
-        if (count <= 2) {
-            if (outlined) continue;
-            std::ranges::copy(outline, m_queue.insert_points(WT_Object::Polyline_ID, count).begin());
-        } else if (is_one_triangle(outline)) {
-            std::ranges::copy(outline, m_queue.insert_points(WT_Object::Polytriangle_ID, count).begin());
-        } else if (figure.closed && !is_convex(outline)) {
-            std::ranges::copy(outline, m_queue.insert_points(WT_Object::Polygon_ID, count).begin());
-        } else {
-            const auto strip = m_queue.insert_points(WT_Object::Polytriangle_ID, count);
-            for (size_t i = 0; i < count; ++i) strip[i] = outline[place_in_outline(i, count)];
-        }
+        if (!convert_strip(geometry, figure, outlined)) add_polygon({&figure, 1});
     }
+}
+
+// False for a figure that is neither a strip of triangles nor a line.
+bool XamlConverter::convert_strip(const XamlPathGeometry& geometry, const XamlPathFigure& figure, bool outlined) {
+    const size_t count = figure.is_arc() ? 0 : length_of(figure);
+    if (count <= 2) {
+        if (count > 0 && !outlined) copy_points(geometry, figure, m_queue.insert_points(WT_Object::Polyline_ID, count));
+        return true;
+    }
+    Points outline(count);
+    copy_points(geometry, figure, outline);
+    const bool is_triangle = is_one_triangle(outline);
+    if (!is_triangle && !(figure.closed ? is_convex(outline) : is_outline_of_strip(outline))) return false;
+    const auto strip = m_queue.insert_points(WT_Object::Polytriangle_ID, count);
+    for (size_t i = 0; i < count; ++i) strip[i] = outline[is_triangle ? i : place_in_outline(i, count)];
+    return true;
 }
 
 void XamlConverter::complete_areas(const XamlPathGeometry& geometry, bool outlined) {
@@ -302,8 +355,17 @@ void XamlConverter::complete_areas(const XamlPathGeometry& geometry, bool outlin
     };
     // The side file may announce an ellipse once, as an area.
     const bool lacks_rims = outlined && !m_queue.findFirst(WT_Object::Outline_Ellipse_ID);
-    for (WT_Object* area = m_queue.findFirstArea(); area && fill(*area); area = m_queue.findFirstArea()) {
+    WT_Object* next = nullptr;
+    for (WT_Object* area = m_queue.findFirstArea(); area; area = next) {
+        const Figures from_here = rest;
+        if (!fill(*area)) return;
         m_file.updateQueuedObject(*area);
+        next = m_queue.findFirstArea();
+        // The last polygon has all that is left, be it holes or islands.
+        if (!next && !rest.empty() && area->class_id() == WT_Object::Polygon_ID) {
+            const Points outline = seamed(geometry, from_here);
+            std::ranges::copy(outline, static_cast<WT_Polygon&>(*area).overwrite(outline.size()).begin());
+        }
         if (!lacks_rims || area->class_id() != WT_Object::Filled_Ellipse_ID) continue;
         const auto& ellipse = static_cast<const WT_Filled_Ellipse&>(*area);
         m_queue.insert(

@@ -42,6 +42,7 @@ private:
 
     void convert_outlines(const XamlPathGeometry& geometry);
     void convert_areas(const XamlPathGeometry& geometry, bool outlined);
+    bool convert_strip(const XamlPathGeometry& geometry, const XamlPathFigure& figure, bool outlined);
     void complete_areas(const XamlPathGeometry& geometry, bool outlined);
     void feed_open_object(const XamlPath& path);
     void feed_markers(const XamlPathGeometry& geometry);

@@ -30,8 +30,16 @@ public:
 
     using WT_Point_Drawable::WT_Point_Drawable;
 
+    // Whether it is filled wherever the outline runs round it, and not only where it does so an odd number of times.
+    // Only pages of other programs ask for that; it is never written.
+    bool is_winding() const { return m_is_winding; }
+    void set_winding(bool is_winding) { m_is_winding = is_winding; }
+
     // Turns the fill on.
     WT_Result serialize(WT_File& file) const override;
+
+private:
+    bool m_is_winding = false;
 };
 
 // The current marker at each point.
