@@ -423,6 +423,13 @@ WT_Result Always(Object& object, WT_File& file) {
     return context->status == FLT_SUCCESS ? WT_Result::Success : WT_Result::Internal_Error;
 }
 
+// The reader of a page looks in the rendition for the pen that a drawable without a name would get.
+template <auto handle, class Attribute>
+WT_Result AlsoInRendition(Attribute& attribute, WT_File& file) {
+    WT_TRY(Attribute::default_callback(attribute, file));
+    return Always<handle>(attribute, file);
+}
+
 template <auto handle, class Object>
 WT_Result OutsidePreviews(Object& object, WT_File& file) {
     return IsInPreview(file.rendition()) ? WT_Result() : Always<handle>(object, file);
@@ -461,8 +468,8 @@ void InstallDrawingActions(WT_File& file, ImageDecodeFunction decodeImage) {
     file.image_callback = OutsidePreviews<OnW2dImage>;
     file.layer_callback = Always<OnW2dLayer>;
     file.url_callback = Always<OnW2dUrl>;
-    file.line_weight_callback = Always<OnW2dLineWeight>;
-    file.line_pattern_callback = Always<OnW2dLinePattern>;
+    file.line_weight_callback = AlsoInRendition<OnW2dLineWeight>;
+    file.line_pattern_callback = AlsoInRendition<OnW2dLinePattern>;
     file.background_callback = Always<OnW2dBackground>;
     file.plot_info_callback = TakePlotInfo;
     file.viewport_callback = W2dStreamNoop;

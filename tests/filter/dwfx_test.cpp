@@ -38,6 +38,25 @@ TEST_F(DwfxLoad, LayersLinksTextsAndFacesArriveByNameAndNoPenOutlivesItsSheet) {
     EXPECT_EQ(std::pair(info.format, info.pageCount), std::pair(0x178, 0));
 }
 
+TEST_F(DwfxLoad, ElementsWithoutANameHaveTheirOwnPensAndFillRules) {
+    const std::string line = " Stroke='#0000FF' Data='M0,0h8000'/>", area = "M0,0h9v9l-9,-5zM3,3h9v9h-9z'/>";
+    const Sheet sheet{"<Path Name='N0'" + line + "<Path StrokeThickness='10'" + line + "<Path Name='N1'" + line +
+                          "<Path Fill='#0000FF' Data='F1 " + area + "<Path Fill='#0000FF' Data='" + area,
+                      "<RenditionSync refName='N0'><Line_Weight Weight='50'/><Line_Pattern Id='2'/></RenditionSync>"};
+    ASSERT_EQ(loadSheets({sheet}), 1);
+    const std::vector<Object> objects = drawing.objects();
+    ASSERT_EQ(objects.size(), 5u);
+    const double wide = objects[0].pen.realWidth;
+    const std::pair<double, int> pens[] = {
+        {wide, VECTIQ_PEN_DASH}, {wide / 5, VECTIQ_PEN_SOLID}, {wide, VECTIQ_PEN_DASH}};
+    for (size_t i = 0; i < std::size(pens); ++i) {
+        EXPECT_NEAR(objects[i].pen.realWidth, pens[i].first, 1e-9) << i;
+        EXPECT_EQ(objects[i].pen.style, pens[i].second) << i;
+    }
+    EXPECT_EQ(std::pair(objects[3].fillRule, objects[4].fillRule),
+              std::pair(VECTIQ_FILL_WINDING + 0, VECTIQ_FILL_ALTERNATE + 0));
+}
+
 TEST_F(DwfxLoad, ElementsOfAPageMayHaveAPrefix) {
     const char* const xps = "xmlns:p='http://schemas.microsoft.com/xps/2005/06'";
     ASSERT_EQ(loadSheets({{"<p:Path "s + xps + " Stroke='#FF0000' Data='M0,6000L8000,0'/>"}}), 1);

@@ -60,6 +60,7 @@ std::string value_text(const WT_Object& object) {
     if (auto* fill = dynamic_cast<const WT_Fill*>(&object)) return fill->fill() ? " on" : " off";
     if (auto* visibility = dynamic_cast<const WT_Visibility*>(&object)) return visibility->visible() ? " on" : " off";
     if (auto* weight = dynamic_cast<const WT_Line_Weight*>(&object)) return numbers(std::array{weight->weight()});
+    if (auto* pattern = dynamic_cast<const WT_Line_Pattern*>(&object)) return numbers(std::array{pattern->value()});
     if (auto* index = dynamic_cast<const WT_Macro_Index*>(&object)) return numbers(std::array{index->index()});
     return "";
 }

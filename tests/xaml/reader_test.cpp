@@ -45,6 +45,16 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "<Path Name='N0'" + fill + "Data='M0,10000h9v-9h-9zM3,9997h3v-3h-3z'/>",
          "<Polygon refName='N0'/>",
          {"Fill on", "Polygon 0,0 9,0 9,9 0,9 0,0 3,3 6,3 6,6 3,6 3,3 0,0"}},
+        {"pens of elements without a name, between named ones",
+         "<Path Name='N0'" + short_line + "<Path StrokeThickness='12'" + short_line +
+             "<Path StrokeThickness='12' StrokeDashArray='1 3'" + short_line + "<Path" + short_line +
+             "<Path Name='N1'" + short_line + "<Path" + short_line + "<Path Name='N2'" + short_line,
+         "<RenditionSync refName='N0'><Line_Weight Weight='60'/><Line_Pattern Id='2'/></RenditionSync>"
+         "<RenditionSync refName='N2'><Line_Weight Weight='7'/></RenditionSync>",
+         {"Line_Weight 60",   "Line_Pattern 2",   "Polyline 0,0 5,0", "Line_Weight 12",   "Line_Pattern 1",
+          "Polyline 0,0 5,0", "Line_Pattern 3",   "Polyline 0,0 5,0", "Line_Weight 0",    "Line_Pattern 1",
+          "Polyline 0,0 5,0", "Line_Weight 60",   "Line_Pattern 2",   "Polyline 0,0 5,0", "Line_Weight 0",
+          "Line_Pattern 1",   "Polyline 0,0 5,0", "Line_Weight 7",    "Line_Pattern 2",   "Polyline 0,0 5,0"}},
         {"both brushes, and neither",
          "<Path Name='N0' Fill='#FF0000' Stroke='#0000FF' Data='M0,10000h5v-5zh9'/><Path Name='N1' Data='M0,0h5'/>"
          "<Path Name='N2' Fill='#FF0000' Stroke='#0000FF' Data='M0,10000a5,5 0 1 1 1,1m0,0a5,5 0 0 0 1,1'/>",

@@ -100,6 +100,22 @@ bool is_convex(std::span<const WT_Logical_Point> outline) {
     return !(turns_left && turns_right) && reversals <= 2;
 }
 
+// The line pattern that looks most like these dashes and gaps, which are counted in thicknesses of the line.
+int32_t pattern_like(std::span<const float> dashes) {
+    enum { Solid = WT_Line_Pattern::Solid, Dashed, Dotted, Dash_Dot, Dash_Dot_Dot = 14 };
+    constexpr float longest_dot = 2;
+    size_t dots = 0, gaps = 0;
+    for (size_t i = 0; i + 1 < dashes.size(); i += 2) {
+        dots += dashes[i] <= longest_dot;
+        gaps += dashes[i + 1] > 0;
+    }
+    const size_t long_dashes = dashes.size() / 2 - dots;
+    if (gaps == 0) return Solid;
+    if (dots == 0) return Dashed;
+    if (long_dashes == 0) return Dotted;
+    return dots <= long_dashes ? Dash_Dot : Dash_Dot_Dot;
+}
+
 // Takes the arc at the front of `rest`, and the second one that a whole ellipse has.
 void take_arc(WT_Ellipse& ellipse, const XamlPathGeometry& geometry, Figures& rest) {
     const XamlArcSegment& arc = geometry.arc(rest.front());
@@ -201,6 +217,7 @@ void XamlConverter::convert(const XamlPath& path) {
     const bool frames_image = fill.is_reference() && m_turn.image == m_turn.number;
     const bool filled = fill && !frames_image, stroked = static_cast<bool>(stroke);
     if (filled || stroked) convert_color(filled ? fill : stroke);
+    if (stroked && !m_is_named) borrow_pen(path);
     complete_dash_pattern(path);
     convert_visibility(path.get<attr::Opacity>());
     complete_line_style(path);
@@ -232,18 +249,55 @@ void XamlConverter::convert_color(const XamlBrush& brush) {
     WT_Color_RGBA color = before;
     if (const XamlSolidColorBrush* const solid = brush.solid()) {
         color = solid->color;
-    } else if (m_is_named && m_loan && before == m_loan->color && !m_queue.findById(WT_Object::Color_ID)) {
-        color = m_loan->owner;
+    } else if (m_is_named && m_color_loan && before == m_color_loan->lent && !m_queue.findById(WT_Object::Color_ID)) {
+        color = m_color_loan->owner;
     }
     if (m_is_named) {
-        m_loan.reset();
+        m_color_loan.reset();
     } else if (color != before) {
-        m_loan = {m_loan && m_loan->color == before ? m_loan->owner : before, color};
+        m_color_loan = {m_color_loan && m_color_loan->lent == before ? m_color_loan->owner : before, color};
     }
     if (color == before) return;
     auto object = std::make_unique<WT_XAML_Color>(color);
     object->matchColorMap(m_file.latest<WT_Color_Map>(m_file.in_force().color_map()));
     queue_complete(std::move(object));
+}
+
+void XamlConverter::begin_turn(bool is_named) {
+    m_open = nullptr;
+    m_is_named = is_named;
+    m_has_path = false;
+    if (!is_named) return;
+    give_back<WT_Line_Weight>(m_file.in_force().line_weight());
+    give_back<WT_Line_Pattern>(m_file.in_force().line_pattern());
+    give_back<WT_Dash_Pattern>(m_file.in_force().dash_pattern());
+}
+
+template <class Attribute>
+void XamlConverter::borrow(const Attribute& in_force, const Attribute& value) {
+    const Attribute& before = m_file.latest(in_force);
+    if (before == value) return;
+    auto& loan = std::get<std::optional<Loan<Attribute>>>(m_loans);
+    loan = Loan<Attribute>{loan && loan->lent == before ? loan->owner : before, value};
+    queue_complete(std::make_unique<Class_For<Attribute>>(value));
+}
+
+// Unless the side file has a new one for the turn that begins.
+template <class Attribute>
+void XamlConverter::give_back(const Attribute& in_force) {
+    auto& loan = std::get<std::optional<Loan<Attribute>>>(m_loans);
+    if (loan && m_file.latest(in_force) == loan->lent) {
+        queue_complete(std::make_unique<Class_For<Attribute>>(loan->owner));
+    }
+    loan.reset();
+}
+
+// The side file knows only the pens of the elements that it names.
+void XamlConverter::borrow_pen(const XamlPath& path) {
+    const int32_t thickness = path.get<attr::StrokeThickness>();
+    borrow<WT_Line_Weight>(m_file.in_force().line_weight(), thickness > 1 ? thickness : 0);
+    borrow<WT_Line_Pattern>(m_file.in_force().line_pattern(), pattern_like(path.get<attr::StrokeDashArray>()));
+    borrow<WT_Dash_Pattern>(m_file.in_force().dash_pattern(), WT_Dash_Pattern::null());
 }
 
 void XamlConverter::convert_fill(bool filled) {

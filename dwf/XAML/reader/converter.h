@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dwf/XAML/attributes/line.h"
 #include "dwf/XAML/file.h"
 #include "dwf/XAML/markup/elements.h"
 #include "dwf/XAML/reader/parser.h"
@@ -13,11 +14,7 @@ public:
         : m_file(file), m_turn(turn), m_queue(file.object_list()) {}
 
     // The queue has been emptied. An element without a name may have a turn of its own.
-    void begin_turn(bool is_named) {
-        m_open = nullptr;
-        m_is_named = is_named;
-        m_has_path = false;
-    }
+    void begin_turn(bool is_named);
 
     // At the start of a named Canvas. It stands for the viewport that waits, or else for the first drawable that does,
     // if that is of a kind that has a Canvas. Such a drawable then takes the Paths and Glyphs of this turn.
@@ -34,6 +31,7 @@ public:
 private:
     void note_font_part(std::string_view uri);
     void convert_color(const XamlBrush& brush);
+    void borrow_pen(const XamlPath& path);
     void convert_fill(bool filled);
     void convert_visibility(float opacity);
     void complete_dash_pattern(const XamlPath& path);
@@ -47,6 +45,10 @@ private:
     void feed_open_object(const XamlPath& path);
     void feed_markers(const XamlPathGeometry& geometry);
 
+    template <class Attribute>
+    void borrow(const Attribute& in_force, const Attribute& value);
+    template <class Attribute>
+    void give_back(const Attribute& in_force);
     template <class Class>
     Class* waiting(WT_Object::WT_ID id) {
         return static_cast<Class*>(m_queue.findFirst(id));
@@ -58,10 +60,14 @@ private:
     xaml::Object_List& m_queue;
     WT_Object* m_open = nullptr;
     bool m_is_named = true, m_has_path = false;
-    // The colour of an element without a name, and the one that it stands in for.
+    // What an element without a name has in place of an attribute of the named ones, which the next of those gets back.
+    template <class Value>
     struct Loan {
-        WT_Color_RGBA owner, color;
+        Value owner, lent;
     };
-    std::optional<Loan> m_loan;
+    std::optional<Loan<WT_Color_RGBA>> m_color_loan;
+    std::tuple<std::optional<Loan<WT_Line_Weight>>, std::optional<Loan<WT_Line_Pattern>>,
+               std::optional<Loan<WT_Dash_Pattern>>>
+        m_loans;
     int m_ghosts_left = 0;  // the Glyphs of the open text that are only copies of it
 };
