@@ -202,17 +202,6 @@ TEST(Images, ThatAreNotToBeHadLeaveNothingInTheirPlace) {
         page.parts["a"] = "RGB";
         EXPECT_EQ(drawables(page), Trace{}) << image;
     }
-    EXPECT_EQ(drawables(by_hand(frame, "<Polygon refName='N1'/>")).size(), 1) << "a pattern";
-
-    for (const std::string brush : {"ImageBrush", "VisualBrush"}) {
-        const std::string dictionary = "<ResourceDictionary><" + brush + " k:Key='R0'/></ResourceDictionary>";
-        for (const std::string& resources : {std::string("<ResourceDictionary Source='a'/>"), dictionary}) {
-            Page page = by_hand("<Canvas.Resources>" + resources + "</Canvas.Resources>" + frame, "");
-            page.w2x.clear();
-            page.parts["a"] = dictionary;
-            EXPECT_EQ(drawables(page).size(), brush == "VisualBrush") << "without a side file";
-        }
-    }
 }
 
 TEST(Images, OfOnePartArePaidForOneByOne) {

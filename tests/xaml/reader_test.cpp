@@ -94,8 +94,9 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          {"Fill on", "Contour_Set 4: 0,0 1,0 1,1 0,0", "Contour_Set:"}},
         {"a reference makes no colour",
          "<Path Name='N0' Fill='{StaticResource R0}' Data='M0,10000h1v-1z'/>",
-         "<RenditionSync refName='N0'><User_Hatch_Pattern Id='-1'/></RenditionSync><Polygon refName='N0'/>",
-         {"User_Hatch_Pattern", "Fill on", "Polygon 0,0 1,0 1,1 0,0"}},
+         "<RenditionSync refName='N0'><User_Hatch_Pattern Id='-1'/><Fill_Pattern Value='3' Scale='1'/></RenditionSync>"
+         "<Polygon refName='N0'/>",
+         {"User_Hatch_Pattern", "Fill_Pattern", "Fill on", "Polygon 0,0 1,0 1,1 0,0"}},
         {"properties that are elements",
          "<Canvas.Resources><ResourceDictionary><VisualBrush><VisualBrush.Visual><Path Name='N0'" + short_line +
              "</VisualBrush.Visual></VisualBrush></ResourceDictionary></Canvas.Resources><Path Name='N0' "
@@ -110,8 +111,8 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
         {"an image and a pattern that stand in their Paths",
          "<Path Name='N0' Data='M0,10000h5v-5h-5z'><Path.Fill><ImageBrush/></Path.Fill></Path><Path Name='N1' "
          "Data='M0,10000h1v-1z'><Path.Fill><VisualBrush/></Path.Fill></Path>",
-         "<Polygon refName='N1'/>",
-         {"Fill on", "Polygon 0,0 1,0 1,1 0,0"}},
+         "<RenditionSync refName='N0'><Fill_Pattern Value='3' Scale='1'/></RenditionSync><Polygon refName='N1'/>",
+         {"Fill_Pattern", "Fill on", "Polygon 0,0 1,0 1,1 0,0"}},
         {"an ellipse in the Canvas of a polygon with two families of hatch lines",
          "<Canvas Name='N0'><Path Name='N0' Fill='{StaticResource R0}' Data='M30,9950a10,10 0 1 1 -20,0m20,0a10,10 0 0 "
          "0 -20,0M50,9950h20v20z'/><Path Fill='{StaticResource R1}' Data='M50,9950h20v20z'/></Canvas>",
@@ -143,11 +144,11 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "Fill='#333333' Data='M0,10000h3v-3z'/><Path Stroke='#444444' Data='M0,10000h4'/><Path Name='N1' "
          "Fill='{StaticResource R0}' Data='M0,10000h5v-5z'/><Path Fill='{StaticResource R1}' Data='M0,10000h5v-5z'/>"
          "<Path Fill='#666666' Data='M0,10000h6v-6z'/>",
-         "<RenditionSync refName='N0'><Layer Number='1'/></RenditionSync><Polygon refName='N0'/><Polygon "
-         "refName='N1'/>",
+         "<RenditionSync refName='N0'><Layer Number='1'/></RenditionSync><Polygon refName='N0'/>"
+         "<RenditionSync refName='N1'><Fill_Pattern Value='3' Scale='1'/></RenditionSync><Polygon refName='N1'/>",
          {"Color #111111", "Fill on", "Polytriangle 0,0 1,0 1,1 0,0", "Layer", "Color #222222",
           "Polygon 0,0 2,0 2,2 0,0", "Color #333333", "Polytriangle 0,0 3,0 3,3 0,0", "Color #444444", "Fill off",
-          "Polyline 0,0 4,0", "Color #222222", "Fill on", "Polygon 0,0 5,0 5,5 0,0", "Color #666666",
+          "Polyline 0,0 4,0", "Fill_Pattern", "Color #222222", "Fill on", "Polygon 0,0 5,0 5,5 0,0", "Color #666666",
           "Polytriangle 0,0 6,0 6,6 0,0"}},
         {"a second family of hatch lines, in a colour since its dashes are odd",
          "<Path Name='N0' Fill='{StaticResource R0}' Data='M0,10000h1v-1z'/><Path Fill='#FFFFFF' "
@@ -207,6 +208,26 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          {"URL"}},
     };
     for (const auto& [what, markup, side, objects] : cases) EXPECT_EQ(trace(by_hand(markup, side)), objects) << what;
+}
+
+TEST(PageReader, OfBrushesThatStandApartOnlyColoursArePainted) {
+    const std::string path = "<Path Name='N0' Data='M0,10000h9v-9z'", area = path + " Fill='{StaticResource a}'/>";
+    for (const std::string brush : {"SolidColorBrush", "LinearGradientBrush", "ImageBrush", "VisualBrush"}) {
+        const auto with = [&](const char* key) { return "<" + brush + key + " Color='#FF0000'/>"; };
+        const std::string dictionary = "<ResourceDictionary>" + with(" x:Key='a'") + "</ResourceDictionary>";
+        for (const std::string& markup :
+             {"<Canvas.Resources>" + dictionary + "</Canvas.Resources>" + area,
+              "<Canvas.Resources><ResourceDictionary Source='part'/></Canvas.Resources>" + area,
+              path + "><Path.Fill>" + with("") + "</Path.Fill></Path>"}) {
+            for (const std::string side : {"", "<W2X/>", "<W2X><Polygon refName='N0'/></W2X>"}) {
+                Page page("<Canvas>" + markup + "</Canvas>", side);
+                page.parts["part"] = dictionary;
+                const Trace seen = trace(page);
+                for (const char* sign : {"Color #FF0000", "Fill on"})
+                    EXPECT_EQ(std::ranges::count(seen, sign), brush == "SolidColorBrush") << markup << side;
+            }
+        }
+    }
 }
 
 TEST(PageReader, WithoutASideFileEachElementHasItsOwnTurn) {

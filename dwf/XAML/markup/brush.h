@@ -66,7 +66,7 @@ private:
 
 class XamlBrush {
 public:
-    // What a reader makes of a key: it never looks into the dictionary, for the side file tells what the paint is.
+    // What a reader makes of the key of a pattern, for the side file tells what that looks like.
     struct Reference {
         bool operator==(const Reference&) const = default;
     };

@@ -171,6 +171,14 @@ bool XamlConverter::pair(const XamlCanvas& canvas) {
     return true;
 }
 
+bool XamlConverter::has_pattern() const {
+    const WT_XAML_Rendition& in_force = m_file.in_force();
+    return m_is_named &&
+           (m_file.latest<WT_Fill_Pattern>(in_force.fill_pattern()).pattern_id() != WT_Fill_Pattern::Solid ||
+            m_file.latest<WT_User_Fill_Pattern>(in_force.user_fill_pattern()).fill_pattern() ||
+            !m_file.latest<WT_User_Hatch_Pattern>(in_force.user_hatch_pattern()).patterns().empty());
+}
+
 void XamlConverter::convert(const XamlCanvas& canvas) {
     if (!canvas.get<attr::Clip>().empty()) complete_viewport(canvas);
 }

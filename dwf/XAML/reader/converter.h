@@ -23,6 +23,9 @@ public:
     // The class of that drawable, or `Unknown_ID`.
     WT_Object::WT_ID open_class() const { return m_open ? m_open->class_id() : WT_Object::Unknown_ID; }
 
+    // Whether the side file has told of a pattern in which the areas of this turn may be filled.
+    bool has_pattern() const;
+
     // At their end tags.
     void convert(const XamlPath& path);
     void convert(const XamlGlyphs& glyphs);

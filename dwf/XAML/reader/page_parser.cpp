@@ -36,26 +36,32 @@ size_t cost_of(const Element& element) {
     return cost;
 }
 
-using Fills = std::set<std::string, std::less<>>;
+using Brushes = std::map<std::string, XamlBrush, std::less<>>;
 
-// Notes an element of a dictionary if it is a brush that shows an image.
-void note_image(Fills& fills, std::string_view element, const Attribute_Map& attributes) {
-    if (element != "ImageBrush") return;
+// Notes an element of a dictionary if it is a brush. A pattern is a reference to what the side file tells of it; of the
+// rest only colours are shown.
+void note_brush(Brushes& brushes, std::string_view element, const Attribute_Map& attributes) {
+    if (!element.ends_with("Brush")) return;
+    XamlBrush brush;
+    if (element == "SolidColorBrush") kind::Paint::read(attributes.find("Color").value_or(""), brush);
+    if (element == "VisualBrush") brush = XamlBrush::Reference{};
     for (const auto& attribute : attributes) {
-        if (attribute.name.ends_with(":Key")) fills.insert("{StaticResource " + std::string(attribute.value) + "}");
+        if (attribute.name.ends_with(":Key")) {
+            brushes.insert_or_assign("{StaticResource " + std::string(attribute.value) + "}", brush);
+        }
     }
 }
 
-class Image_Finder : public DWFCore::DWFXMLFormatCallback {
+class Brush_Finder : public DWFCore::DWFXMLFormatCallback {
 public:
-    explicit Image_Finder(Fills& fills) : m_fills(fills) {}
+    explicit Brush_Finder(Brushes& brushes) : m_brushes(brushes) {}
 
     void notifyStartElement(const char* name, const char** attributes) override {
-        note_image(m_fills, name, Attribute_Map(attributes));
+        note_brush(m_brushes, name, Attribute_Map(attributes));
     }
 
 private:
-    Fills& m_fills;
+    Brushes& m_brushes;
 };
 
 }  // namespace
@@ -82,17 +88,15 @@ int64_t WT_XAML_Xaml_Parser::number_of(std::string_view element, const Attribute
     if (const int64_t number = name ? m_turn.of_name(*name) : -1; number >= 0) return number;
     const bool draws = element == "Path" || element == "Glyphs";
     if (!draws || m_levels[m_depth].drawable_turn == m_turn.number) return m_turn.number;
-    return paints_pattern(attributes) ? -1 : m_turn.number + 1;
+    return element == "Path" && continues_hatch(attributes) ? -1 : m_turn.number + 1;
 }
 
-// Of a Path without a name. It shows a further family of the hatch lines in the area before it, or else what only the
-// dictionary could tell. Dashes that have no form there are a colour instead.
-bool WT_XAML_Xaml_Parser::paints_pattern(const Attribute_Map& attributes) const {
-    const auto fill = attributes.find("Fill");
-    if (!fill || !m_has_side_file) return false;
+// Of a Path without a name: whether it shows a further family of the hatch lines in the area before it, in a colour
+// because their dashes have no form in the dictionary.
+bool WT_XAML_Xaml_Parser::continues_hatch(const Attribute_Map& attributes) const {
+    if (!attributes.find("Fill") || !m_has_side_file) return false;
     const auto& hatch = m_file.latest<WT_User_Hatch_Pattern>(m_file.in_force().user_hatch_pattern());
-    return fill->starts_with('{') ||
-           std::ranges::any_of(hatch.patterns(), [](const auto& lines) { return lines->dashes.size() % 2 != 0; });
+    return std::ranges::any_of(hatch.patterns(), [](const auto& lines) { return lines->dashes.size() % 2 != 0; });
 }
 
 // The Canvas around a page belongs to the package, so of its properties only the dictionary counts.
@@ -112,16 +116,20 @@ void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attri
     if (number < m_turn.number || (number < m_turn.skip_below && attributes.find("Name"))) return skip_element();
     if (m_levels[m_depth].is_dictionary) {
         spend(limits::cost_per_item + limits::cost_per_text_byte * attributes.value_bytes());
-        note_image(m_images, name, attributes);
+        read_dictionaries();
+        note_brush(m_brushes, name, attributes);
         return skip_element();
     }
 
     if (name == "Path") {
         XamlPath& path = open<XamlPath>(attributes, u"Error parsing Path attributes.");
-        if (!m_images.empty() && m_images.contains(attributes.find("Fill").value_or("")))
-            path.get<attr::Fill>().clear();
+        XamlBrush &fill = path.get<attr::Fill>(), &stroke = path.get<attr::Stroke>();
+        // An area in the wrong colour would hide what lies below it. A line or a text would not.
+        if (!look_up(fill, attributes.find("Fill"))) fill.clear();
+        if (!look_up(stroke, attributes.find("Stroke"))) stroke = XamlBrush::Reference{};
     } else if (name == "Glyphs") {
-        open<XamlGlyphs>(attributes, u"Error parsing Glyph attributes.");
+        look_up(open<XamlGlyphs>(attributes, u"Error parsing Glyph attributes.").get<attr::Fill>(),
+                attributes.find("Fill"));
     } else if (name == "Canvas") {
         const XamlCanvas& canvas = open<XamlCanvas>(attributes, u"Error parsing Canvas attributes.");
         if (!canvas.get<attr::Name>().empty() && m_converter.pair(canvas))
@@ -188,33 +196,44 @@ bool WT_XAML_Xaml_Parser::read_property(std::string_view name, const Attribute_M
         read_gradient_stop(attributes);
     } else if (std::ranges::count(brush_properties, name) > 0) {
         m_in_stroke = name == "Path.Stroke";
+    } else {
         // What a pattern looks like stands in the side file, as for one of the dictionary.
         XamlPath* const path = innermost<XamlPath>();
-        if (path && name == "Path.Fill" && m_file.object_list().findFirstArea())
+        if (path && name == "VisualBrush" && !m_in_stroke && m_converter.has_pattern())
             path->get<attr::Fill>() = XamlBrush::Reference{};
-    } else {
         const bool is_value = m_levels[m_depth].drawable != m_depth, is_property = name.find('.') != name.npos;
         const bool is_dictionary = name == "ResourceDictionary" && innermost<XamlCanvas>();
         if (!is_value && !is_property && !is_dictionary) throw DWFUnexpectedException(u"Corrupted File.");
-        // The side file has all that the brushes could tell.
-        if (is_dictionary && !m_has_side_file) read_dictionary(attributes.find("Source").value_or(""));
-        return (name == "Canvas.Resources" || is_dictionary) && !m_has_side_file;
+        if (const auto source = attributes.find("Source"); source && is_dictionary)
+            m_dictionaries.emplace_back(*source);
+        return name == "Canvas.Resources" || is_dictionary;
     }
     return true;
 }
 
-// An image needs the side file, and without one it must not pass for an area either.
-void WT_XAML_Xaml_Parser::read_dictionary(std::string_view source) {
-    std::string text;
-    if (m_file.read_part(source, text) != WT_Result::Success) return;
-    spend(limits::cost_per_text_byte * text.size());
-    Image_Finder finder(m_images);
-    DWFCore::DWFBufferInputStream document(std::move(text));
-    try {
-        DWFCore::DWFXMLParser(&finder).parseDocument(document);
-    } catch (const DWFCore::DWFException&) {
-        // What it has told up to the damage holds.
+// Most pages have a dictionary, but few refer to it.
+void WT_XAML_Xaml_Parser::read_dictionaries() {
+    for (const std::string& source : std::exchange(m_dictionaries, {})) {
+        std::string text;
+        if (m_file.read_part(source, text) != WT_Result::Success) continue;
+        spend(limits::cost_per_text_byte * text.size());
+        Brush_Finder finder(m_brushes);
+        DWFCore::DWFBufferInputStream document(std::move(text));
+        try {
+            DWFCore::DWFXMLParser(&finder).parseDocument(document);
+        } catch (const DWFCore::DWFException&) {
+            // What it has told up to the damage holds.
+        }
     }
+}
+
+// Puts a colour in the place of a reference to it. False for a reference to anything but a colour or a pattern.
+bool WT_XAML_Xaml_Parser::look_up(XamlBrush& brush, std::optional<std::string_view> text) {
+    if (!brush.is_reference() || !text->starts_with('{')) return true;
+    read_dictionaries();
+    const auto known = m_brushes.find(*text);
+    if (known != m_brushes.end()) brush = known->second;
+    return brush.solid() || (brush && m_converter.has_pattern());
 }
 
 void WT_XAML_Xaml_Parser::read_color(const Attribute_Map& attributes) {

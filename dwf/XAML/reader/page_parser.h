@@ -1,6 +1,6 @@
 #pragma once
 
-#include <set>
+#include <map>
 #include <string>
 #include <variant>
 
@@ -46,7 +46,7 @@ private:
     void processEndElement() override;
 
     void enter_page(std::string_view name, const xaml::Attribute_Map& attributes);
-    bool paints_pattern(const xaml::Attribute_Map& attributes) const;
+    bool continues_hatch(const xaml::Attribute_Map& attributes) const;
     Level& descend();
     template <class Element>
     Element& open(const xaml::Attribute_Map& attributes, const char16_t* failure);
@@ -55,7 +55,8 @@ private:
         return std::get_if<Element>(&m_levels[m_levels[m_depth].drawable].element);
     }
     bool read_property(std::string_view name, const xaml::Attribute_Map& attributes);
-    void read_dictionary(std::string_view source);
+    void read_dictionaries();
+    bool look_up(XamlBrush& brush, std::optional<std::string_view> text);
     void read_color(const xaml::Attribute_Map& attributes);
     void read_gradient(const xaml::Attribute_Map& attributes);
     void read_gradient_stop(const xaml::Attribute_Map& attributes);
@@ -64,10 +65,11 @@ private:
     xaml::Markup_Input m_markup;
     XamlConverter m_converter;
     const bool m_has_side_file;
-    bool m_in_page;                               // and not outside the Canvas that is the page
-    size_t m_page_depth = 0;                      // of that Canvas
-    std::set<std::string, std::less<>> m_images;  // as "Fill" names them; known only without a side file
-    std::vector<Level> m_levels{1};               // the first stands for the document
+    bool m_in_page;                                           // and not outside the Canvas that is the page
+    size_t m_page_depth = 0;                                  // of that Canvas
+    std::map<std::string, XamlBrush, std::less<>> m_brushes;  // as "Fill" names them
+    std::vector<std::string> m_dictionaries;                  // that have not been read for `m_brushes`
+    std::vector<Level> m_levels{1};                           // the first stands for the document
     size_t m_depth = 0;
     bool m_in_stroke = false;  // of the property elements for brushes, the last is for the stroke
     int64_t m_converter_turn = 0;
