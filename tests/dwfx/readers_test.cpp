@@ -80,6 +80,18 @@ TEST(DWFXPageExtractor, KeepsTheDictionaryOfANamedCanvas) {
     EXPECT_EQ(bytesOf(extractor.getResourceStream(u"dwfresource_2")), "<Path/>");
 }
 
+TEST(DWFXPageExtractor, KeepsTheDictionaryOfThePage) {
+    DWFXFixedPageResourceExtractor extractor(newStream(R"(<FixedPage xmlns:x="u"><FixedPage.Resources>
+        <ResourceDictionary><B x:Key="a"/></ResourceDictionary></FixedPage.Resources><Canvas><Canvas Name="dwfresource_1">
+        <Canvas.Resources><ResourceDictionary/></Canvas.Resources><Path/></Canvas></Canvas></FixedPage>)"),
+                                             true);
+    extractor.parse();
+    EXPECT_EQ(
+        bytesOf(extractor.getResourceStream(u"dwfresource_1")),
+        R"(<Canvas><Canvas.Resources><ResourceDictionary><B x:Key="a" xmlns:x="u"/></ResourceDictionary>)"
+        R"(</Canvas.Resources><Canvas><Canvas.Resources><ResourceDictionary/></Canvas.Resources><Path/></Canvas></Canvas>)");
+}
+
 TEST(DWFXPageExtractor, KeepsWhatWasWholeBeforeAnError) {
     DWFXFixedPageResourceExtractor extractor(
         newStream(R"(<p><Canvas Name="dwfresource_1"><a/></Canvas><Canvas Name="dwfresource_2"><b/>)"), true);

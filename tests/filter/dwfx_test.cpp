@@ -57,6 +57,19 @@ TEST_F(DwfxLoad, ElementsWithoutANameHaveTheirOwnPensAndFillRules) {
               std::pair(VECTIQ_FILL_WINDING + 0, VECTIQ_FILL_ALTERNATE + 0));
 }
 
+TEST_F(DwfxLoad, ColoursMayStandInTheDictionaryOfThePage) {
+    Parts parts =
+        dwfxParts({{"<Path Fill='{StaticResource a}' Data='M0,0h9v9l-2,-7z'/>"
+                    "<Path Fill='{StaticResource b}' Data='M0,0h9v9l-2,-7z'/>"}});
+    std::string& page = parts["1/page.fpage"];
+    page.insert(page.find("<Canvas"),
+                "<FixedPage.Resources><ResourceDictionary xmlns:x='x'><SolidColorBrush x:Key='a' "
+                "Color='#0000FF'/><ImageBrush x:Key='b'/></ResourceDictionary></FixedPage.Resources>");
+    ASSERT_EQ(load(packDwfx(parts)), 1);
+    ASSERT_EQ(drawing.objects().size(), 1u);
+    EXPECT_EQ(drawing.objects()[0].brush.color, 0xFF0000u);
+}
+
 TEST_F(DwfxLoad, ElementsOfAPageMayHaveAPrefix) {
     const char* const xps = "xmlns:p='http://schemas.microsoft.com/xps/2005/06'";
     ASSERT_EQ(loadSheets({{"<p:Path "s + xps + " Stroke='#FF0000' Data='M0,6000L8000,0'/>"}}), 1);

@@ -115,9 +115,7 @@ void WT_XAML_Xaml_Parser::processStartElement(std::string_view name, const Attri
     }
     if (number < m_turn.number || (number < m_turn.skip_below && attributes.find("Name"))) return skip_element();
     if (m_levels[m_depth].is_dictionary) {
-        spend(limits::cost_per_item + limits::cost_per_text_byte * attributes.value_bytes());
-        read_dictionaries();
-        note_brush(m_brushes, name, attributes);
+        note_resource(name, attributes);
         return skip_element();
     }
 
@@ -204,11 +202,23 @@ bool WT_XAML_Xaml_Parser::read_property(std::string_view name, const Attribute_M
         const bool is_value = m_levels[m_depth].drawable != m_depth, is_property = name.find('.') != name.npos;
         const bool is_dictionary = name == "ResourceDictionary" && innermost<XamlCanvas>();
         if (!is_value && !is_property && !is_dictionary) throw DWFUnexpectedException(u"Corrupted File.");
-        if (const auto source = attributes.find("Source"); source && is_dictionary)
-            m_dictionaries.emplace_back(*source);
+        if (is_dictionary) note_resource(name, attributes);
         return name == "Canvas.Resources" || is_dictionary;
     }
     return true;
+}
+
+// Of a dictionary, or the element that holds or names one.
+void WT_XAML_Xaml_Parser::note_resource(std::string_view name, const Attribute_Map& attributes) {
+    const bool is_dictionary = name == "ResourceDictionary";
+    if (!is_dictionary && !name.ends_with("Brush")) return;
+    spend(limits::cost_per_item + limits::cost_per_text_byte * attributes.value_bytes());
+    if (!is_dictionary) {
+        read_dictionaries();
+        note_brush(m_brushes, name, attributes);
+    } else if (const auto source = attributes.find("Source")) {
+        m_dictionaries.emplace_back(*source);
+    }
 }
 
 // Most pages have a dictionary, but few refer to it.

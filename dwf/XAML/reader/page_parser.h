@@ -55,6 +55,7 @@ private:
         return std::get_if<Element>(&m_levels[m_levels[m_depth].drawable].element);
     }
     bool read_property(std::string_view name, const xaml::Attribute_Map& attributes);
+    void note_resource(std::string_view name, const xaml::Attribute_Map& attributes);
     void read_dictionaries();
     bool look_up(XamlBrush& brush, std::optional<std::string_view> text);
     void read_color(const xaml::Attribute_Map& attributes);

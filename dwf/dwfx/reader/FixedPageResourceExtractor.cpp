@@ -10,6 +10,8 @@ using namespace DWFCore;
 
 namespace {
 
+constexpr std::string_view kDictionary = "Canvas.Resources", kPageDictionary = "FixedPage.Resources";
+
 // What a caller has put in the place of a part that he removed, under the same file name.
 DWFResource* successorOf(const DWFString& part, const DWFResourceContainer& resources) {
     if (!resources.wasGivenUp(part)) return nullptr;
@@ -51,20 +53,23 @@ std::unique_ptr<DWFInputStream> DWFXFixedPageResourceExtractor::getResourceStrea
 }
 
 void DWFXFixedPageResourceExtractor::notifyStartElement(const char* name, const char** attributes) {
-    if (m_canvasName) {
+    const std::string_view element = name;
+    m_inPageDictionary |= !m_canvasName && element == kPageDictionary;
+    if (m_canvasName || m_inPageDictionary) {
         // The properties of the named Canvas belong to the page like its attributes, but the markup needs its
-        // dictionary.
-        const std::string_view element = name;
-        const bool isProperty = m_capture.depth() == m_rootDepth && element.starts_with("Canvas.");
-        if (m_skippedDepth > 0 || (isProperty && element != "Canvas.Resources")) {
+        // dictionary, and that of the page.
+        const bool isProperty = m_capture.depth() == m_rootDepth && element.find('.') != element.npos;
+        if (m_skippedDepth > 0 || (isProperty && !element.ends_with(".Resources"))) {
             ++m_skippedDepth;
             return;
         }
         const char* none = nullptr;
-        if (isProperty && std::exchange(m_rootDepth, 1) == 0) m_capture.startElement("Canvas", &none);
-
+        if (isProperty) {
+            m_capture.startElement("Canvas", &none);
+            ++m_rootDepth;
+        }
         const auto rename = [this](std::string_view part) { return movableName(part); };
-        return m_capture.startElement(name, m_renamedParts.in(attributes, rename));
+        return m_capture.startElement(isProperty ? kDictionary : element, m_renamedParts.in(attributes, rename));
     }
 
     if (std::string_view(name) != "Canvas") return;
@@ -81,14 +86,18 @@ std::string DWFXFixedPageResourceExtractor::movableName(std::string_view name) c
 }
 
 void DWFXFixedPageResourceExtractor::notifyEndElement(const char* name) {
-    if (!m_canvasName) return;
+    if (!m_canvasName && !m_inPageDictionary) return;
     if (m_skippedDepth > 0) {
         --m_skippedDepth;
         return;
     }
-    if (m_capture.depth() > m_rootDepth) return m_capture.endElement(name);
+    if (m_capture.depth() > m_rootDepth) {
+        const bool endsPageDictionary = m_inPageDictionary && m_capture.depth() == m_rootDepth + 1;
+        if (endsPageDictionary) m_inPageDictionary = false;
+        return m_capture.endElement(endsPageDictionary ? kDictionary : name);
+    }
 
-    if (std::exchange(m_rootDepth, 0) > 0) m_capture.endElement("Canvas");
+    for (; m_rootDepth > 0; --m_rootDepth) m_capture.endElement("Canvas");
     m_resources.try_emplace(*m_canvasName, std::make_shared<const std::string>(m_capture.take()));
     m_canvasName.reset();
 }

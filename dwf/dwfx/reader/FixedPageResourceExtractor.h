@@ -1,9 +1,9 @@
 #pragma once
 
 // Takes the graphic resources back out of a fixed page: the children of each Canvas whose name is a resource's
-// internal id, inside a Canvas with its dictionary if it has one. They come back with the same meaning, not always as
-// the same bytes: parts in the folder of the page are named without it, so that the markup can move with them, and
-// those in other folders by their whole names. Not thread-safe.
+// internal id, inside a Canvas with its dictionary if it has one. That of the page goes to the first. They come back
+// with the same meaning, not always as the same bytes: parts in the folder of the page are named without it, so that
+// the markup can move with them, and those in other folders by their whole names. Not thread-safe.
 
 #include <deque>
 #include <map>
@@ -71,8 +71,9 @@ private:
     RenamedParts m_renamedParts;
     OPCMarkupCapture m_capture{*this};
     std::optional<DWFCore::DWFString> m_canvasName;  // of the resource that is being captured
-    size_t m_rootDepth = 0;                          // 1 while its markup has a Canvas for the dictionary
+    size_t m_rootDepth = 0;                          // the Canvases that its markup has for dictionaries
     size_t m_skippedDepth = 0;
+    bool m_inPageDictionary = false;
     std::map<DWFCore::DWFString, DWFCore::SharedBytes> m_resources;
 };
 
