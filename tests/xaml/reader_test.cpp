@@ -149,7 +149,7 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          {"Color #111111", "Fill on", "Polytriangle 0,0 1,0 1,1 0,0", "Layer", "Color #222222",
           "Polygon 0,0 2,0 2,2 0,0", "Color #333333", "Polytriangle 0,0 3,0 3,3 0,0", "Color #444444", "Fill off",
           "Polyline 0,0 4,0", "Fill_Pattern", "Color #222222", "Fill on", "Polygon 0,0 5,0 5,5 0,0", "Color #666666",
-          "Polytriangle 0,0 6,0 6,6 0,0"}},
+          "Fill_Pattern", "Polytriangle 0,0 6,0 6,6 0,0"}},
         {"a second family of hatch lines, in a colour since its dashes are odd",
          "<Path Name='N0' Fill='{StaticResource R0}' Data='M0,10000h1v-1z'/><Path Fill='#FFFFFF' "
          "Data='M0,10000h1v-1z'/>",

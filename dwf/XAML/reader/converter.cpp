@@ -225,6 +225,7 @@ void XamlConverter::convert(const XamlPath& path) {
     const bool frames_image = fill.is_reference() && m_turn.image == m_turn.number;
     const bool filled = fill && !frames_image, stroked = static_cast<bool>(stroke);
     if (filled || stroked) convert_color(filled ? fill : stroke);
+    if (filled && !m_is_named) borrow_solid_fill();
     if (stroked && !m_is_named) borrow_pen(path);
     complete_dash_pattern(path);
     convert_visibility(path.get<attr::Opacity>());
@@ -279,6 +280,9 @@ void XamlConverter::begin_turn(bool is_named) {
     give_back<WT_Line_Weight>(m_file.in_force().line_weight());
     give_back<WT_Line_Pattern>(m_file.in_force().line_pattern());
     give_back<WT_Dash_Pattern>(m_file.in_force().dash_pattern());
+    give_back<WT_Fill_Pattern>(m_file.in_force().fill_pattern());
+    give_back<WT_User_Fill_Pattern>(m_file.in_force().user_fill_pattern());
+    give_back<WT_User_Hatch_Pattern>(m_file.in_force().user_hatch_pattern());
 }
 
 template <class Attribute>
@@ -298,6 +302,13 @@ void XamlConverter::give_back(const Attribute& in_force) {
         queue_complete(std::make_unique<Class_For<Attribute>>(loan->owner));
     }
     loan.reset();
+}
+
+// The patterns of the side file are for the areas that it names.
+void XamlConverter::borrow_solid_fill() {
+    borrow<WT_Fill_Pattern>(m_file.in_force().fill_pattern(), {});
+    borrow<WT_User_Fill_Pattern>(m_file.in_force().user_fill_pattern(), {});
+    borrow<WT_User_Hatch_Pattern>(m_file.in_force().user_hatch_pattern(), {});
 }
 
 // The side file knows only the pens of the elements that it names.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "dwf/XAML/attributes/fill.h"
 #include "dwf/XAML/attributes/line.h"
 #include "dwf/XAML/file.h"
 #include "dwf/XAML/markup/elements.h"
@@ -34,6 +35,7 @@ public:
 private:
     void note_font_part(std::string_view uri);
     void convert_color(const XamlBrush& brush);
+    void borrow_solid_fill();
     void borrow_pen(const XamlPath& path);
     void convert_fill(bool filled);
     void convert_visibility(float opacity);
@@ -70,7 +72,8 @@ private:
     };
     std::optional<Loan<WT_Color_RGBA>> m_color_loan;
     std::tuple<std::optional<Loan<WT_Line_Weight>>, std::optional<Loan<WT_Line_Pattern>>,
-               std::optional<Loan<WT_Dash_Pattern>>>
+               std::optional<Loan<WT_Dash_Pattern>>, std::optional<Loan<WT_Fill_Pattern>>,
+               std::optional<Loan<WT_User_Fill_Pattern>>, std::optional<Loan<WT_User_Hatch_Pattern>>>
         m_loans;
     int m_ghosts_left = 0;  // the Glyphs of the open text that are only copies of it
 };
