@@ -101,6 +101,8 @@ bool WT_XAML_Xaml_Parser::continues_hatch(const Attribute_Map& attributes) const
 
 // The Canvas around a page belongs to the package, so of its properties only the dictionary counts.
 void WT_XAML_Xaml_Parser::enter_page(std::string_view name, const Attribute_Map& attributes) {
+    if (depth() == 2) m_in_page_dictionary = name == "FixedPage.Resources";
+    if (m_in_page_dictionary) return note_resource(name, attributes);
     if (name != "Canvas" || attributes.find("Name") != m_file.canvasName) return;
     m_in_page = true;
     m_page_depth = depth();

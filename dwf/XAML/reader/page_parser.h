@@ -67,6 +67,7 @@ private:
     XamlConverter m_converter;
     const bool m_has_side_file;
     bool m_in_page;                                           // and not outside the Canvas that is the page
+    bool m_in_page_dictionary = false;                        // which stands outside
     size_t m_page_depth = 0;                                  // of that Canvas
     std::map<std::string, XamlBrush, std::less<>> m_brushes;  // as "Fill" names them
     std::vector<std::string> m_dictionaries;                  // that have not been read for `m_brushes`
