@@ -39,13 +39,14 @@ std::atomic<const char*> unfinished;
 
 void removeUnfinished(int signal) {
     if (const char* const path = unfinished) unlink(path);
-    std::raise(signal);  // its own action is in force again, and ends us
+    // Only now: until then a second signal, as `timeout` sends it, would end us at once.
+    std::signal(signal, SIG_DFL);
+    std::raise(signal);
 }
 
 void removeAtSignals() {
     struct sigaction removing = {};
     removing.sa_handler = removeUnfinished;
-    removing.sa_flags = SA_RESETHAND;
     for (const int signal : {SIGHUP, SIGINT, SIGTERM}) {
         struct sigaction former;
         sigaction(signal, nullptr, &former);

@@ -274,7 +274,7 @@ TEST_F(Host, AProgramThatIsStoppedLeavesNothingBehind) {
         const std::string convert = kHost + " convert in.w2d " + name;
         EXPECT_EQ(
             succeed("exec 2>/dev/null; mkdir -p temporary; export TMP=$PWD/temporary; " + convert +
-                    " & until ls .dwfhost-*; do :; done >/dev/null; kill $!; wait $!; echo $?; ls -A . temporary"),
+                    " & until ls .dwfhost-*; do :; done >/dev/null; kill $! $!; wait $!; echo $?; ls -A . temporary"),
             "143\n.:\nin.w2d\ntemporary\n\ntemporary:\n");
     }
 }
