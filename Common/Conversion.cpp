@@ -23,21 +23,16 @@ int StartDrawing(Vector* vector, LayerTable& layers) {
     return Vectiq_SetBackgroundColor(vector, kWhite);
 }
 
-// What a drawing that names no background is shown on: the colour of the paper or of a preview, or white, unless the
-// drawing would vanish in it. Writers that know no paper may call it black, and draw in black on it. A stream that
-// `beginsOnBlack` has white lines by default, and its writer may state only what differs. Texts and areas say less than
-// lines: they may stand on strips of colour, or mask what lies below.
+// What a drawing that names no background is shown on: the colour of the paper or of a preview, or white, unless most
+// of it would vanish there. Writers that know no paper may call it black, and draw in black on it. A stream that
+// `beginsOnBlack` has white lines by default, and its writer may state only what differs.
 RastiqColor DefaultBackground(const LoadContext& context, bool beginsOnBlack) {
     const RastiqColor known =
         context.paper ? SwapRedAndBlue(context.paper->color()) : Vectiq_GetBackgroundColor(context.vector);
     const InkTally &white = context.whiteInk, &dark = context.darkInk;
-    if (known == kBlack) {
-        const bool isForWhite = dark.lines + dark.texts > white.lines + white.texts;
-        return isForWhite || (context.isAllDark && dark.areas > 0) ? kWhite : kBlack;
-    }
-    const size_t darkSpots = dark.texts + dark.areas;
-    const bool isForBlack = dark.lines == 0 && (white.lines > darkSpots || (white.texts > 0 && darkSpots == 0));
-    return known == kWhite && beginsOnBlack && isForBlack ? kBlack : known;
+    // Black areas on black may be masks, unless there is nothing else.
+    if (known == kBlack) return dark.lines > white.lines || (context.isAllDark && dark.areas > 0) ? kWhite : kBlack;
+    return known == kWhite && beginsOnBlack && white.lines > dark.lines + dark.areas ? kBlack : known;
 }
 
 }  // namespace

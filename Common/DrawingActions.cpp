@@ -119,7 +119,8 @@ void NoteInk(LoadContext& context, const ObjectRecord& record) {
     context.isAllDark &= isDark;
     if (!isDark && record.pen.color != 0xFFFFFF) return;
     InkTally& ink = isDark ? context.darkInk : context.whiteInk;
-    ++(record.type == VECTIQ_TEXT ? ink.texts : record.brush.style == VECTIQ_BRUSH_HOLLOW ? ink.lines : ink.areas);
+    const bool isArea = record.type != VECTIQ_TEXT && record.brush.style != VECTIQ_BRUSH_HOLLOW;
+    (isArea ? ink.areas : ink.lines) += record.pointCount;
 }
 
 int Add(LoadContext& context, const ObjectRecord& record, ObjectHandle& object) {

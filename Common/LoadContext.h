@@ -29,9 +29,10 @@ struct LayerTable {
     std::optional<LayerHandle> initial;
 };
 
-// How many objects have a colour.
+// How many points have a colour. A text is one of the lines, and has a single point, since it may stand on a strip of
+// another colour.
 struct InkTally {
-    size_t lines = 0, texts = 0, areas = 0;
+    size_t lines = 0, areas = 0;
 };
 
 struct LoadContext {

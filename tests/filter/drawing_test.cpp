@@ -275,7 +275,7 @@ TEST_F(Streams, BeforePackagesAreShownOnBlackWhereOnlyThatShowsThem) {
         {"v (Color 0,0,0,255) L 0,0 9,9 V (Color 255,255,255,255) L 0,0 9,9 ", 0},
         {"L 0,0 9,9 (Color 0,0,0,255) F P 3 0,0 9,9 9,0 ", 0xFFFFFF},
         {"L 0,0 9,9 L 0,0 9,8 (Color 0,0,0,255) F P 3 0,0 9,9 9,0 ", 0},
-        {"L 0,0 9,9 L 0,0 9,8 (Color 35,31,32,255) L 0,0 9,9 ", 0xFFFFFF},
+        {"(Text 0,0 a)(Color 35,31,32,255) L 0,0 9,9 ", 0xFFFFFF},
         {"(Text 0,0 a)(Text 0,0 b)(Color 0,0,0,255) F P 3 0,0 9,9 9,0 ", 0xFFFFFF},
         {"F P 3 0,0 9,9 9,0 (Color 255,0,0,255) f L 0,0 9,9 ", 0xFFFFFF},
         {"(Background 255,255,255,255) L 0,0 9,9 ", 0xFFFFFF},

@@ -103,8 +103,8 @@ TEST_F(Packages, APageHasTheColourAndTheUnitOfItsPaper) {
         {"<ePlot:Paper units='in' color='0 0 0'/>", kLine, 0, 0},
         {"<ePlot:Paper units='in' color='0 0 0'/>", stream("(Color 0,0,0,255)L 0,0 100,50"), 0xFFFFFF, 0},
         {"<ePlot:Paper units='in' color='0 0 0'/>",
-         stream("(Color 255,0,0,255)L 0,0 100,50 (Color 35,31,32,255)L 0,0 9,9 L 0,0 1,1 (Color 255,255,255,255)"
-                "(Text 0,0 title)"),
+         stream("(Color 255,0,0,255)L 0,0 100,50 (Color 35,31,32,255)P 3 0,0 9,9 9,0 (Color 255,255,255,255)"
+                "(Text 0,0 title)(Text 0,0 legend)"),
          0xFFFFFF, 0},
         {"<ePlot:Paper units='in' color='0 0 0'/>",
          stream("(Color 255,0,0,255)L 0,0 100,50 (Color 0,0,0,255)F P 3 0,0 9,9 9,0"), 0, 0},
