@@ -177,11 +177,15 @@ void paint(const Options& options, Size size, KeptDrawing& drawing, Picture& pic
     throw Failure(options.input, "a picture of " + asked + verdict, code);
 }
 
+bool replacesItself(const Options& options) {
+    std::error_code ignored;
+    return std::filesystem::equivalent(options.input, options.output, ignored);
+}
+
 // A set is not replaced by one of its sheets.
 void checkReplacing(const Options& options, const FileInfoRecord& info) {
-    std::error_code ignored;
     const int32_t count = std::max(info.pageCount, info.sheetCount);
-    if (count > 1 && std::filesystem::equivalent(options.input, options.output, ignored)) {
+    if (count > 1 && replacesItself(options)) {
         throw Failure(options.output,
                       "has " + std::to_string(count) + " pages and would be left with one; name another file");
     }
@@ -228,6 +232,7 @@ void render(const Options& options) {
     if (formatOf(options.output) != 0 || (isNamedLikePicture(options.output) && endingOf(options.output) != ".png")) {
         throw Failure(options.output, "pictures are written as PNG only; end the name with .png");
     }
+    if (replacesItself(options)) throw Failure(options.output, "is the drawing itself; name another file");
     const bool fitted = options.fitMode != FLT_FIT_NONE;
     KeptDrawing drawing;
     const FileInfoRecord info = readDrawing(options, fitted ? sizeAskedFor(options) : kReadableSize, drawing);

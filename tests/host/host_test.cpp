@@ -258,6 +258,12 @@ TEST_F(Host, ASetIsNotReplacedByOneOfItsSheets) {
     succeed("host convert one.dwfx one.dwfx && host convert three.dwf first.dwf && host convert first.dwf first.dwf");
 }
 
+TEST_F(Host, ADrawingIsNotReplacedByItsPicture) {
+    EXPECT_EQ(run("cp in.w2d plan; host render plan ./plan").output,
+              "./plan: is the drawing itself; name another file\n");
+    succeed("cmp plan in.w2d");
+}
+
 TEST_F(Host, AnXpsFileIsADwfxPackage) {
     succeed("host convert in.w2d saved.XPS");
     EXPECT_THAT(succeed("host info saved.XPS"), HasSubstr("kind: DWFx package\n"));
