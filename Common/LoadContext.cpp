@@ -28,6 +28,7 @@ int LoadContext::open(int32_t pageNumber) {
 
     pageTable = BuildDwf6PageTable(fileName.c_str());
     if (!pageTable) return FLT_BAD_FORMAT;
+    sheetCount = pageTable->sheetCount;
     if (pageTable->pages.empty()) return FLT_SUCCESS;
     pageIndex = std::clamp(pageNumber, 1, pageCount()) - 1;
     const PageEntry& page = pageTable->pages[pageIndex];

@@ -67,7 +67,7 @@ struct LoadContext {
     InkTally whiteInk, darkInk;
     bool isAllDark = true;
     int32_t unitsCode = -1;
-    int32_t sheetCount = 0;                      // of a DWFx package: its sections with graphics
+    int32_t sheetCount = 0;                      // of a package
     DWFCore::HashSet<std::u16string> pagesRead;  // the parts of a package that hold graphics
     // Of the package's resource that is being read.
     ObjectHandle firstObject = nullptr;  // once there is one

@@ -5,6 +5,7 @@
 #include "Common/DrawingScale.h"
 #include "Common/FixedPage.h"
 #include "Common/Model.h"
+#include "Common/PageTable.h"
 #include "Common/Results.h"
 #include "dwf/package/GraphicResource.h"
 #include "dwf/package/Manifest.h"
@@ -25,11 +26,6 @@ int LoadResource(LoadContext& context, DWFSection& section, DWFResource& resourc
 
 // Only the known kinds of section can read their own descriptor.
 bool IsOfKnownKind(DWFSection& section) { return dynamic_cast<DWFSectionDescriptorReader*>(&section) != nullptr; }
-
-bool HasGraphics(DWFSection& section) {
-    return section.findResourcesByRole(DWFXML::Role::Graphics2D)->valid() ||
-           section.findResourcesByRole(DWFXML::Role::Graphics3D)->valid();
-}
 
 // From the bottom up.
 std::vector<DWFResource*> ResourcesOf(DWFSection& section) {
@@ -63,7 +59,7 @@ int LoadPackageGraphics(LoadContext& context, ImageDecodeFunction decodeImage) {
         DWFSection& section = *sections->get();
         if (!IsOfKnownKind(section)) continue;
         section.readDescriptor();
-        context.sheetCount += HasGraphics(section);
+        context.sheetCount += IsSheet(section);
         std::optional<WT_Matrix2D> lowest;
         for (DWFResource* resource : ResourcesOf(section)) {
             context.firstObject = nullptr;

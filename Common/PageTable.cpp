@@ -56,6 +56,10 @@ void AddPages(DWFSection& section, bool isRefused, std::vector<PageEntry>& pages
 
 }  // namespace
 
+bool IsSheet(const DWFSection& section) {
+    return dynamic_cast<const DWFEPlotSection*>(&section) || dynamic_cast<const DWFEModelSection*>(&section);
+}
+
 std::unique_ptr<PageTable> BuildDwf6PageTable(const char16_t* fileName) try {
     auto table = std::make_unique<PageTable>(fileName);
     DWFPackageReader::tPackageInfo info;
@@ -67,6 +71,7 @@ std::unique_ptr<PageTable> BuildDwf6PageTable(const char16_t* fileName) try {
         const DWFCore::RefusalWatch watch;
         affordable = affordable && ReadDescriptor(*sections->get());
         AddPages(*sections->get(), !affordable || watch.refused(), table->pages);
+        table->sheetCount += IsSheet(*sections->get());
         watch.forgive();  // the other pages lack nothing
     }
     std::ranges::stable_partition(table->pages, [](const PageEntry& page) { return page.resource != nullptr; });

@@ -9,6 +9,7 @@
 #include "Common/Kernel.h"
 #include "dwf/package/GraphicResource.h"
 #include "dwf/package/Metadata.h"
+#include "dwf/package/Section.h"
 #include "dwf/package/reader/PackageReader.h"
 
 namespace dwffilter {
@@ -28,7 +29,11 @@ struct PageTable {
 
     DWFPackaging::DWFPackageReader reader;  // owns the resources
     std::vector<PageEntry> pages;           // those without bytes come last
+    int32_t sheetCount = 0;
 };
+
+// Whether the section is a drawing or a model of its own, even one that is not shown.
+bool IsSheet(const DWFPackaging::DWFSection& section);
 
 // Null when the file is not a package that can be read. A broken descriptor costs no page.
 std::unique_ptr<PageTable> BuildDwf6PageTable(const char16_t* fileName);

@@ -82,7 +82,7 @@ typedef struct FileInfoRecord {
     Point3 minimum;          // the extents of the drawing on its paper
     Point3 maximum;
     int32_t units;       // of the paper: 0 inches, 5 millimetres, 11 others
-    int32_t sheetCount;  // of a DWFx package, whose sheets all lie on its one page
+    int32_t sheetCount;  // of a package, with its models. Those of a DWFx all lie on its one page
     uint8_t reserved[2144];
 } FileInfoRecord;
 

@@ -52,6 +52,7 @@ TEST_F(Packages, PageNumbersAreBroughtIntoRange) {
         page.page = asked;
         ASSERT_EQ(fltInfo(&infoRequest), 1);
         EXPECT_EQ(std::tuple(info.page, page.page, info.pageCount), std::tuple(taken, taken, 3));
+        EXPECT_EQ(info.sheetCount, 4) << "with the one that is no page";
     }
 }
 
