@@ -67,12 +67,14 @@ Destination::Destination(std::string name) : m_name(std::move(name)) {
 
     m_target = *target;
     // Given a name without a folder, the filter would write a package elsewhere first, and then copy it.
-    std::string temporary = m_target.parent_path() / "./.dwfhost-XXXXXX";
+    m_temporary = m_target.parent_path() / "./.dwfhost-XXXXXX";
+    unfinished = m_temporary.c_str();  // already now, since a signal may come while the file is made
     removeAtSignals();
-    const int file = mkstemp(temporary.data());
-    if (file == -1) fail(errno);
-    m_temporary = std::move(temporary);
-    unfinished = m_temporary.c_str();
+    const int file = mkstemp(m_temporary.data());
+    if (file == -1) {
+        unfinished = nullptr;
+        fail(errno);
+    }
     fchmod(file, exists ? status.st_mode & 0777 : modeOfNewFiles());
     close(file);
 }
