@@ -117,7 +117,7 @@ public:
     }
 
     void enter_renditions(WT_XAML_File& file) const {
-        const bool insists = std::as_const(file.wanted_rendition()).insists(*this, file.rendition());
+        const bool insists = file.wanted_rendition().insists(*this, file.rendition());
         end_link(file);
         if (Plain& member = member_like(*this, file.rendition()); &member != this) member = *this;
         Plain& wanted = member_like(*this, file.wanted_rendition());

@@ -11,7 +11,7 @@ class WT_XAML_Rendition final : public WT_Rendition {
 public:
 #define WT_MEMBER(Name, field, id, bit)            \
     xaml::Class_For<WT_##Name>& field() override { \
-        changed |= Name##_Bit;                     \
+        touch(Name##_Bit);                         \
         return m_members.field;                    \
     }                                              \
     const xaml::Class_For<WT_##Name>& field() const override { return m_members.field; }

@@ -57,11 +57,13 @@ WT_Rendition::WT_Rendition(const WT_Rendition& other)
 
 WT_Rendition& WT_Rendition::operator=(const WT_Rendition& other) {
     if (this == &other) return *this;
-    uint32_t to_write = changed | differences(other);
+    const uint32_t different = differences(other), put_back = m_put_back | different;
+    uint32_t to_write = changed | different;
     // A line pattern ends the dashes before it.
     if (to_write & Line_Pattern_Bit) to_write |= Dash_Pattern_Bit;
     take(other, UINT32_MAX);
     changed = to_write;
+    m_put_back = put_back;
     // The link of an attribute that needs no writing has been used up.
     if (!(to_write & bit_of(attribute_url().attribute_id()))) clear_attribute_url();
     m_page_group = other.m_page_group;
@@ -71,16 +73,16 @@ WT_Rendition& WT_Rendition::operator=(const WT_Rendition& other) {
 }
 
 void WT_Rendition::take(const WT_Rendition& other, uint32_t bits) {
-    m_put_back |= bits & ~m_insisting;
     if (bits & Viewport_Bit && viewport().has_units()) viewport().set_units(other.viewport().units());
     if (bits & Line_Style_Bit) line_style().replace(other.line_style());
     if (bits & Font_Bit) font().replace(other.font());
 #define WT_MEMBER(Name, field, id, bit) \
     if (bits & bit) field() = other.field();
 #include "dwf/duzizu/classes.def"
+    m_put_back |= bits;
 }
 
-bool WT_Rendition::insists(const WT_Attribute& attribute, const WT_Rendition& in_force) const {
+bool WT_Rendition::insists(const WT_Attribute& attribute, const WT_Rendition& in_force) {
     // The others act together: a colour map with its indexes, a line pattern with the dashes, a font with its
     // extension.
     constexpr uint32_t independent = Color_Bit | Visibility_Bit | URL_Bit | Line_Weight_Bit | Macro_Scale_Bit |
@@ -88,7 +90,8 @@ bool WT_Rendition::insists(const WT_Attribute& attribute, const WT_Rendition& in
                                      Pen_Pattern_Bit | Object_Node_Bit | Text_Background_Bit | Text_HAlign_Bit |
                                      Text_VAlign_Bit | Contrast_Color_Bit;
     const uint32_t bit = bit_of(attribute.class_id()) & independent;
-    return m_insisting & bit || (changed & ~m_put_back & bit && !member(bit).operator==(in_force.member(bit)));
+    if (changed & ~m_put_back & bit && !member(bit).operator==(in_force.member(bit))) m_insisting |= bit;
+    return m_insisting & bit;
 }
 
 uint32_t WT_Rendition::bit_of(int32_t class_id) {

@@ -60,7 +60,7 @@ public:
     // For each member a pair, such as `color()`. The form that is not const marks the member as changed.
 #define WT_MEMBER(Name, field, id, bit) \
     virtual WT_##Name& field() {        \
-        changed |= Name##_Bit;          \
+        touch(Name##_Bit);              \
         return m_##field;               \
     }                                   \
     virtual const WT_##Name& field() const { return m_##field; }
@@ -91,20 +91,24 @@ public:
     uint32_t changed = 0;
     // Of the wanted rendition, about an attribute that a program writes by itself: whether another one has been set
     // here. That is written again before the next drawable. Otherwise what is written becomes the wanted one.
-    bool insists(const WT_Attribute& attribute, const WT_Rendition& in_force) const;
+    bool insists(const WT_Attribute& attribute, const WT_Rendition& in_force);
 
 protected:
+    void touch(uint32_t bit) {
+        changed |= bit;
+        m_put_back &= ~bit;
+    }
     // The changed members among `bits`, lowest first.
     WT_Result sync_members(WT_File& file, uint32_t bits);
 
-    uint32_t m_insisting = 0;  // members that were written because they were wanted
+    uint32_t m_insisting = 0;  // members that were set to something else than was in force
 
 private:
     // 0 for a class that has no member.
     static uint32_t bit_of(int32_t class_id);
     const WT_Attribute& member(uint32_t bit) const;
 
-    uint32_t m_put_back = 0;  // members that `take` has changed: to write them does not make them insist
+    uint32_t m_put_back = 0;  // members that `take` has changed last: these do not insist by that
     WT_Rendition_Page_Group m_page_group;
     WT_Drawing_Info m_drawing_info;
     WT_Plot_Info m_plot_info;

@@ -60,6 +60,25 @@ TEST(Layer, WrittenByItselfYieldsToAWantedOneAsOtherAttributesDo) {
     }
 }
 
+TEST(Layer, DefinedBeforeTheFirstDrawableLeavesTheWantedOne) {
+    const WT_Logical_Point ends[] = {{0, 0}, {9, 9}};
+    for (const bool is_put_back : {false, true}) {
+        Writer writer(Binary);
+        WT_Rendition& wanted = writer.wanted_rendition();
+        if (is_put_back) {
+            const WT_Rendition before = wanted;
+            wanted.layer() = WT_Layer(writer, 9, "Block");
+            wanted = before;
+        }
+        wanted.layer() = WT_Layer(writer, 1, "Walls");
+        for (const int number : {1, 2, 3}) {
+            EXPECT_EQ(WT_Layer(writer, number, "Walls").serialize(writer), WT_Result::Success);
+        }
+        EXPECT_EQ(WT_Polyline(2, ends, true).serialize(writer), WT_Result::Success);
+        EXPECT_EQ(Reader(writer.finish()).rendition().layer().layer_number(), 1);
+    }
+}
+
 TEST(Layer, TheListHoldsTheLatestDefinition) {
     Reader reader(stream("(Layer 1 old)(Layer 2 other)(Layer 1 new)(Layer 1)"));
     EXPECT_EQ(reader.layer_list().layer_at_index(1)->layer_name(), "new");
