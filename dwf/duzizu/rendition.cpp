@@ -6,6 +6,15 @@
 
 namespace {
 
+using R = WT_Rendition;
+
+// The members that can insist. The others act together: a colour map with its indexes, a line pattern with the dashes,
+// a font with its extension.
+constexpr uint32_t independent =
+    R::Color_Bit | R::Visibility_Bit | R::URL_Bit | R::Line_Weight_Bit | R::Macro_Scale_Bit | R::Macro_Index_Bit |
+    R::Layer_Bit | R::Fill_Pattern_Bit | R::Merge_Control_Bit | R::Pen_Pattern_Bit | R::Object_Node_Bit |
+    R::Text_Background_Bit | R::Text_HAlign_Bit | R::Text_VAlign_Bit | R::Contrast_Color_Bit;
+
 template <class Attribute>
 void enter(const Attribute& attribute, WT_File& file, Attribute& (WT_Rendition::*edit)(),
            const Attribute& (WT_Rendition::*get)() const, uint32_t bit) {
@@ -83,12 +92,6 @@ void WT_Rendition::take(const WT_Rendition& other, uint32_t bits) {
 }
 
 bool WT_Rendition::insists(const WT_Attribute& attribute, const WT_Rendition& in_force) {
-    // The others act together: a colour map with its indexes, a line pattern with the dashes, a font with its
-    // extension.
-    constexpr uint32_t independent = Color_Bit | Visibility_Bit | URL_Bit | Line_Weight_Bit | Macro_Scale_Bit |
-                                     Macro_Index_Bit | Layer_Bit | Fill_Pattern_Bit | Merge_Control_Bit |
-                                     Pen_Pattern_Bit | Object_Node_Bit | Text_Background_Bit | Text_HAlign_Bit |
-                                     Text_VAlign_Bit | Contrast_Color_Bit;
     const uint32_t bit = bit_of(attribute.class_id()) & independent;
     if (changed & ~m_put_back & bit && !member(bit).operator==(in_force.member(bit))) m_insisting |= bit;
     return m_insisting & bit;
@@ -127,18 +130,19 @@ WT_Result WT_Rendition::sync_members(WT_File& file, uint32_t bits) {
         const uint32_t bit = pending & -pending;
         changed &= ~bit;
         bits &= ~(2 * bit - 1);
-        const bool has_link = members.attribute_url().attribute_id() == member(bit).class_id();
         const auto written_member = [&](const WT_Rendition& from) -> const WT_Attribute& {
             if (markers && bit == Marker_Size_Bit) return from.marker_size();
             if (markers && bit == Marker_Symbol_Bit) return from.marker_symbol();
             return from.member(bit);
         };
-        const WT_Attribute* const attribute = &written_member(*this);
-        if (!attribute->operator==(written_member(file.rendition()))) m_insisting |= bit & ~m_put_back;
+        const WT_Attribute& attribute = written_member(*this);
+        const bool has_link = members.attribute_url().attribute_id() == attribute.class_id();
+        if (bit & independent & ~(m_insisting | m_put_back) && !attribute.operator==(written_member(file.rendition())))
+            m_insisting |= bit;
         m_put_back &= ~bit;
 
         if (has_link) result.keep_first(members.attribute_url().sync(file));
-        result.keep_first(attribute->sync(file));
+        result.keep_first(attribute.sync(file));
         if (has_link) clear_attribute_url();
     }
     return result;
