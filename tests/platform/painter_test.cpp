@@ -458,6 +458,20 @@ TEST(Painter, AnImageStandsUprightTurnsAndKeepsItsMeanWhenReduced) {
     for (int x = 10; x < 35; ++x) EXPECT_NEAR(reduced.ink(x, 50), 1 / 8.0, 0.01);
 }
 
+TEST(Painter, AnImageMayBeShownInAnyNumberOfSizes) {
+    Bitmap scan(400, 400, 1);
+    Rastiq_FillBitmap(&scan, 0b01111111);
+    Sketch sketch;
+    const ObjectHandle first = sketch.add(VECTIQ_IMAGE, {{0, 0}, {99, 99}}, picture(scan));
+    for (int i = 0; i < 1000; ++i) {
+        const ObjectHandle image =
+            sketch.add(VECTIQ_IMAGE, {{0, 0}, {10.0 + i % 40, 10.0 + i / 40}}, picture(BitmapRecord{}));
+        ASSERT_EQ(Vectiq_ShareBitmap(&sketch, image, first), RASTIQ_SUCCESS);
+    }
+    Vectiq_SetPaintLimit(&sketch, 160'000'000);  // for reading it 50 times
+    EXPECT_NEAR(sketch.paint().ink(), 100 * 100 / 8, 20);
+}
+
 TEST(Painter, TilesOfAPictureJoinAndAThinImageShows) {
     Bitmap dark(4, 4);
     Rastiq_FillBitmap(&dark, 0);

@@ -46,6 +46,7 @@ public:
     void spend(int64_t work) {
         if ((m_workLeft -= work) < 0) throw std::length_error("too much to paint");
     }
+    int64_t workLeft() const { return m_workLeft; }
 
 private:
     size_t pixelCount() const { return stride() * (m_height + 2 * kMargin); }

@@ -43,9 +43,11 @@ bool isOnHatch(int hatch, int x, int y) {
 }
 
 // How many pixels to keep of a bitmap's side that is shown `shown` pixels long: less than twice as many, because
-// cairo's quick filter looks at no more than two neighbours and would drop the thin lines of a scan.
-int reducedSide(int side, double shown) {
-    const int factor = int(std::clamp<double>(side / shown, 1, side));
+// cairo's quick filter looks at no more than two neighbours and would drop the thin lines of a scan. `inFewSizes`
+// halves the side as often as that allows, so that many lengths have one result.
+int reducedSide(int side, double shown, bool inFewSizes) {
+    const auto exact = unsigned(std::clamp<double>(side / shown, 1, side));
+    const int factor = int(inFewSizes ? std::bit_floor(exact) : exact);
     return std::min(side / factor, limits::kTileSide);
 }
 
@@ -172,7 +174,10 @@ void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
         !boxAround(corners).meets(m_box)) {
         return;
     }
-    const int width = reducedSide(bitmap.width, shownWidth), height = reducedSide(bitmap.height, shownHeight);
+    // An image that is shown in ever new sizes must not use up what the rest of the picture needs.
+    const bool inFewSizes = m_readingWork > m_canvas.workLeft() / 16;
+    const int width = reducedSide(bitmap.width, shownWidth, inFewSizes);
+    const int height = reducedSide(bitmap.height, shownHeight, inFewSizes);
     const Point xStep = frame.xStep * (1.0 / width), yStep = frame.yStep * (1.0 / height);
     cairo_matrix_t matrix = {xStep.x, xStep.y, yStep.x, yStep.y, frame.origin.x, frame.origin.y};
     if (cairo_matrix_invert(&matrix) != CAIRO_STATUS_SUCCESS) return;
@@ -187,7 +192,9 @@ void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
 cairo_surface_t* Filler::reduced(const BitmapRecord& bitmap, int width, int height) {
     const std::tuple key(&bitmap, width, height);
     if (const auto known = m_reduced.find(key); known != m_reduced.end()) return known->second.get();
-    m_canvas.spend(int64_t{bitmap.width} * bitmap.height * limits::kImagePixelWork);
+    const int64_t work = int64_t{bitmap.width} * bitmap.height * limits::kImagePixelWork;
+    m_canvas.spend(work);
+    m_readingWork += work;
     const size_t pixels = size_t(width) * height;
     if (m_reducedPixels + pixels > limits::kReducedPixels) {
         m_reduced.clear();

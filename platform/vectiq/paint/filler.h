@@ -59,6 +59,7 @@ private:
     std::map<std::tuple<const BitmapRecord*, int, int>, Surface>
         m_reduced;  // the images that were shown, by their size
     size_t m_reducedPixels = 0;
+    int64_t m_readingWork = 0;  // what it took to make them
 };
 
 }  // namespace vectiq
