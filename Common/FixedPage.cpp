@@ -44,28 +44,35 @@ private:
     std::shared_ptr<DWFCore::Budget> m_budget;
 };
 
-int OpenMarkup(LoadContext& context, const DWFResource& resource, Stream& stream) {
+Stream CanvasOf(DWFResource& page, std::shared_ptr<DWFCore::Budget> budget) {
+    Stream canvas = page.getInputStream();
+    return canvas ? DWFCore::makeOver<BudgetedStream>(std::move(canvas), std::move(budget)) : nullptr;
+}
+
+int OpenMarkup(LoadContext& context, DWFResource& resource, Stream& stream, bool isHeld = false) {
     stream = PartBehind(resource);
     if (stream) context.allowance.shareWith(stream->budget(), context.vector);
+    if (stream && isHeld) stream = CanvasOf(resource, stream->budget());
     FLT_TRY(context.allowance.admitMarkup(context.vector, stream ? stream->available() : 0));
     return stream ? FLT_SUCCESS : FLT_READ_FAILED;
 }
 
 // A page is read as it stands. One that is asked for again has several graphics or sheets, and the package takes them
-// all out at once, so that each does not cost a reading of the whole.
+// all out at once. From then on, as long as it surely holds them, each costs no more than its own markup.
 int OpenPage(LoadContext& context, DWFResource& page, WT_XAML_File& file) {
-    FLT_TRY(OpenMarkup(context, page, file.xamlInputStream));
     const std::u16string_view href = page.href().view();
     const size_t mark = href.find(u'?');
-    if (mark == href.npos) return FLT_SUCCESS;
-    if (context.pagesRead.emplace(href.substr(0, mark)).second) {
+    const std::u16string part(href.substr(0, mark));
+    const bool isHeld = context.pageHeld == part;
+    FLT_TRY(OpenMarkup(context, page, file.xamlInputStream, isHeld));
+    if (isHeld || mark == href.npos) return FLT_SUCCESS;
+    if (context.pagesRead.insert(part).second) {
         file.canvasName = unicode::to_utf8(href.substr(mark + 1));
         return FLT_SUCCESS;
     }
-    Stream canvas = page.getInputStream();
-    if (!canvas) return FLT_READ_FAILED;
-    file.xamlInputStream = DWFCore::makeOver<BudgetedStream>(std::move(canvas), file.xamlInputStream->budget());
-    return FLT_SUCCESS;
+    file.xamlInputStream = CanvasOf(page, file.xamlInputStream->budget());
+    context.pageHeld = part;
+    return file.xamlInputStream ? FLT_SUCCESS : FLT_READ_FAILED;
 }
 
 // Opens the parts that a page names: resources of its own section.

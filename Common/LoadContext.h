@@ -69,6 +69,7 @@ struct LoadContext {
     int32_t unitsCode = -1;
     int32_t sheetCount = 0;                      // of a package
     DWFCore::HashSet<std::u16string> pagesRead;  // the parts of a package that hold graphics
+    std::u16string pageHeld;                     // the one that the package has taken apart last
     // Of the package's resource that is being read.
     ObjectHandle firstObject = nullptr;  // once there is one
     std::optional<WT_Matrix2D> toPaper;  // from the units in which it is drawn, if its package tells that

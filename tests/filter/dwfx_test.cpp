@@ -244,6 +244,21 @@ TEST_F(DwfxLoad, AllSheetsShareOneAllowanceForTheirMarkup) {
     EXPECT_EQ(loadSheets({kLine, {blanks}, {"", blanks}, {blanks}}), -1);
 }
 
+TEST_F(DwfxLoad, APageIsNotPaidAgainForEachOfItsGraphics) {
+    Parts parts = dwfxParts({kLine});
+    std::string &page = parts["1/page.fpage"], &descriptor = parts["1/descriptor.xml"];
+    std::string canvases = repeated(" ", 1 << 20), graphics;
+    for (int i = 2; i <= 300; ++i) {
+        const std::string name = "dwfresource_" + std::to_string(i);
+        canvases += "<Canvas Name='" + name + "'><Canvas>" + kLine.markup + "</Canvas></Canvas>";
+        graphics += "<GraphicResource role='2d streaming graphics' href='/1/page.fpage?" + name + "'/>";
+    }
+    page.insert(page.find("</FixedPage>"), canvases);
+    descriptor.insert(descriptor.find("</Resources>"), graphics);
+    EXPECT_EQ(load(packDwfx(parts)), 1);
+    EXPECT_EQ(drawing.objects().size(), 300u);
+}
+
 TEST_F(DwfxLoad, WhatIsBuiltFromAPageIsPaidFromThePackagesBudget) {
     EXPECT_EQ(loadSheets({{kLine.markup + "<Path Data='M0,0" + repeated("h1z", 6'000'000) + "'/>"}}), -1);
 }
