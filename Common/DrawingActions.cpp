@@ -184,10 +184,14 @@ int OnW2dPolygon(const WT_Polygon& polygon, const Drawing& drawing) {
 
 int OnW2dPolytriangle(const WT_Polytriangle& strip, const Drawing& drawing) {
     if (strip.count() < 3) return FLT_SUCCESS;
-    FLT_TRY(drawing.context.allowance.admitPoints(drawing.context.vector, strip.count()));
-    ObjectRecord triangle = NewRecord(drawing, VECTIQ_POLYGON, CopyW2dPoints(drawing.context, strip.points()).first(3));
+    std::span points = strip.points();
+    // The strip of a closed outline has a point twice, and the triangle that this adds would darken a small area.
+    if (points.size() > 3 && points[0] == points[1]) points = points.subspan(1);
+    if (points.size() == 4 && points.front() == points.back()) points = points.first(3);
+    FLT_TRY(drawing.context.allowance.admitPoints(drawing.context.vector, points.size()));
+    ObjectRecord triangle = NewRecord(drawing, VECTIQ_POLYGON, CopyW2dPoints(drawing.context, points).first(3));
     FillArea(triangle, drawing.rendition);
-    for (int32_t left = strip.count() - 2; left > 0; --left, ++triangle.points) {
+    for (size_t left = points.size() - 2; left > 0; --left, ++triangle.points) {
         FLT_TRY(AddLines(drawing.context, triangle, left == 1));
     }
     return FLT_SUCCESS;

@@ -41,6 +41,11 @@ TEST_F(Objects, PointListsBecomePointsLinesAndPolygons) {
     EXPECT_THAT(draw("T 2 1,1 2,2 T 4 1,1 1,5 5,1 5,5"),
                 ElementsAre(isObject(VECTIQ_POLYGON, {{1, 1}, {1, 5}, {5, 1}}),
                             isObject(VECTIQ_POLYGON, {{1, 5}, {5, 1}, {5, 5}})));
+    // As pages give closed outlines.
+    EXPECT_THAT(draw("T 4 1,1 1,5 5,1 1,1 T 5 1,1 1,1 1,5 5,1 5,5"),
+                ElementsAre(isObject(VECTIQ_POLYGON, {{1, 1}, {1, 5}, {5, 1}}),
+                            isObject(VECTIQ_POLYGON, {{1, 1}, {1, 5}, {5, 1}}),
+                            isObject(VECTIQ_POLYGON, {{1, 5}, {5, 1}, {5, 5}})));
 }
 
 TEST_F(Objects, TakeColourWeightAndPattern) {
