@@ -263,6 +263,17 @@ TEST(Painter, SmallLettersAreEvenAndHardlyBolderThanTheirStrokes) {
     }
 }
 
+TEST(Painter, LettersSmallerThanAPixelAreGrey) {
+    const std::vector<Xy> letter = band(0.25, 0.2, 24);
+    Sketch sketch;
+    for (double x = -40; x < 40; x += 0.5) {
+        std::vector<Xy> corners = letter;
+        for (Xy& corner : corners) corner.x += x;
+        sketch.add(VECTIQ_POLYGON, corners, brush());
+    }
+    EXPECT_NEAR(sketch.paint().ink(), 80 * 0.6, 3);
+}
+
 TEST(Painter, AGradientOfThinStripsIsSmoothAndCoversThePaper) {
     for (const double strip : {0.13, 0.7, 1.9}) {
         Sketch sketch;

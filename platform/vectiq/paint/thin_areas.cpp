@@ -7,7 +7,7 @@ namespace {
 
 // However small an area is, it leaves a mark.
 constexpr double kLeastThickness = 1.0 / 128;
-constexpr double kShortestEdge = 1.0 / 8;
+constexpr double kLeastInk = 1.0 / 2048;  // of an edge, beside a pixel
 
 void add(Coverage::Share& share, double ink) {
     share = static_cast<Coverage::Share>(std::min(share + int(ink + 0.5), Coverage::kFull));
@@ -23,7 +23,7 @@ void markEdge(Coverage& coverage, Point from, Point to, double ink) {
     const double begin = reach > 0 ? std::ceil(length(first - from) / spacing - 0.5) : 0;
     const int count = int(length(last - first) / std::max(spacing, 0.5)) + 1;
     coverage.spend(int64_t{count} * limits::kRowWork);
-    const double inSpot = ink * Coverage::kFull * std::max(reach, kShortestEdge) / spots;
+    const double inSpot = std::max(ink * reach, kLeastInk) * Coverage::kFull / spots;
     const Point end = box.high - Point{1, 1};
     for (int i = 0; i < count && begin + i < spots; ++i) {
         const Point at = from + (to - from) * ((begin + i + 0.5) / spots) - Point{0.5, 0.5};
@@ -68,7 +68,7 @@ Thickness thicknessOf(std::span<const Point> outline) {
 void markThinArea(Coverage& coverage, std::span<const Point> outline) {
     const Thickness thickness = thicknessOf(outline);
     if (!isThin({thickness.least, thickness.least})) return;
-    const double ink = std::max(isThin(thickness) ? thickness.most : 0, kLeastThickness) / 2;
+    const double ink = std::max(isThin(thickness) ? thickness.least : 0, kLeastThickness) / 2;
     // An edge that is also passed backwards leads to an island.
     const std::vector<Edge> seams = waysBack(outline);
     for (size_t i = 1; i < outline.size(); ++i) {
