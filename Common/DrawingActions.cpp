@@ -10,6 +10,7 @@
 #include "Common/TextFaces.h"
 #include "Common/W2dStream.h"
 #include "Common/limits.h"
+#include "dwf/XAML/drawables/shapes.h"
 #include "dwf/duzizu/drawables/ellipse.h"
 #include "dwf/duzizu/drawables/image.h"
 #include "dwf/duzizu/drawables/polyline.h"
@@ -188,6 +189,13 @@ int OnW2dPolytriangle(const WT_Polytriangle& strip, const Drawing& drawing) {
     // The strip of a closed outline has a point twice, and the triangle that this adds would darken a small area.
     if (points.size() > 3 && points[0] == points[1]) points = points.subspan(1);
     if (points.size() == 4 && points.front() == points.back()) points = points.first(3);
+    if (points.size() > 3 && HatchOf(drawing.rendition)) {
+        // As a whole, or the outlines of the triangles would cross the hatch.
+        WT_Polygon area;
+        const std::span outline = area.overwrite(points.size());
+        for (size_t i = 0; i < points.size(); ++i) outline[xaml::place_in_outline(i, points.size())] = points[i];
+        return OnW2dPolygon(area, drawing);
+    }
     FLT_TRY(drawing.context.allowance.admitPoints(drawing.context.vector, points.size()));
     ObjectRecord triangle = NewRecord(drawing, VECTIQ_POLYGON, CopyW2dPoints(drawing.context, points).first(3));
     FillArea(triangle, drawing.rendition);

@@ -75,6 +75,8 @@ TEST_F(Objects, PatternsAreHatchesWithAThinOutline) {
                 << name << ", " << area;
         }
     }
+    EXPECT_THAT(draw("(FillPattern 'Diamonds') F T 4 1,1 1,5 5,1 5,5"),
+                ElementsAre(isObject(VECTIQ_POLYGON, {{1, 5}, {5, 5}, {5, 1}, {1, 1}})));
     const std::pair<std::string, int32_t> lines[] = {{"1 (0 0 0 5)", VECTIQ_HATCH_HORIZONTAL},
                                                      {"1 (0 0 0.8 5)", VECTIQ_HATCH_RISING},
                                                      {"1 (0 0 1.57 5)", VECTIQ_HATCH_VERTICAL},
