@@ -223,6 +223,18 @@ TEST(Painter, TheSeamBetweenThinIslandsIsNotSeen) {
     }
 }
 
+TEST(Painter, AThinFrameShowsWhicheverWayItsHoleRuns) {
+    const auto square = [](double low, double high) {
+        return std::vector<Xy>{{low, low}, {high, low}, {high, high}, {low, high}, {low, low}};
+    };
+    for (const bool isReversed : {false, true}) {
+        std::vector<Xy> corners = square(20.3, 80.3), hole = square(20.4, 80.2);
+        if (isReversed) std::ranges::reverse(hole);
+        corners.insert(corners.end(), hole.begin(), hole.end());
+        EXPECT_NEAR(paintOne(VECTIQ_POLYGON, corners, brush()).ink(), 240 * 0.6, 10) << isReversed;
+    }
+}
+
 TEST(Painter, ADenseHatchOfThinAreasIsEvenAndGrey) {
     Sketch sketch;
     for (double x = 10; x < 90; x += 1.3) sketch.add(VECTIQ_POLYGON, wall({x, 10}, {x, 90}, 0.1), brush());

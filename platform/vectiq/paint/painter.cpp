@@ -103,8 +103,9 @@ void Painter::fillFigures(int fillRule, Pixel color) {
     for (size_t i = 0; i < m_figures.count(); ++i) {
         if (!m_figures.isClosed(i)) continue;
         const Thickness thickness = thicknessOf(m_figures[i]);
-        // Nothing of a thick area is faint.
-        if (m_figures.count() == 1 && thickness.least > kThickArea) return m_filler.fill(m_figures, fillRule, color);
+        // Nothing of a thick area is faint, unless its outline comes back to where it began and goes on to holes.
+        const bool isThick = thickness.least > kThickArea && std::ranges::count(m_figures[i], m_figures[i][0]) <= 2;
+        if (m_figures.count() == 1 && isThick) return m_filler.fill(m_figures, fillRule, color);
         areThin &= isThin(thickness);
     }
     if (!areThin) m_filler.mark(m_figures, fillRule, m_coverage);
