@@ -12,6 +12,7 @@ using rastiq::toPixel;
 constexpr double kMarkerArm = 3;         // pixels
 constexpr double kStrikeOutLevel = 0.3;  // ems above the baseline
 constexpr double kThickArea = 2;         // pixels
+constexpr double kSmallArea = 3;         // the same; less than the border of a tile, so that none is cut that shows
 constexpr double kFlatArea = 1e-6;       // the same; what is so flat was given as a line or a point
 
 struct FigureFollower {
@@ -98,7 +99,21 @@ void Painter::paintObject(const Object& object, const Shape& shape, const Style&
     }
 }
 
+// Two triangles, since such squares come in their thousands, and take cairo twice the time.
+bool Painter::fillSmallSquare() {
+    const std::span<const Point> corners = m_figures[0];
+    if (m_figures.count() != 1 || corners.size() != 5) return false;
+    const Box box = boxAround(corners);
+    const Thickness thickness = thicknessOf(corners);
+    const bool isSmall = std::max(box.high.x - box.low.x, box.high.y - box.low.y) <= kSmallArea;
+    if (!isSmall || isThin(thickness) || thickness.least != thickness.most) return false;
+    markTriangle(m_coverage, {corners[0], corners[1], corners[2]});
+    markTriangle(m_coverage, {corners[0], corners[2], corners[3]});
+    return true;
+}
+
 void Painter::fillFigures(int fillRule, Pixel color) {
+    if (fillSmallSquare()) return;
     bool areThin = true;
     for (size_t i = 0; i < m_figures.count(); ++i) {
         if (!m_figures.isClosed(i)) continue;

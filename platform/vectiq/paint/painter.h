@@ -33,6 +33,7 @@ private:
     void paintObject(const Object& object, const Shape& shape, const Style& style);
     // Of an area without an outline, which must show however thin it is.
     void fillFigures(int fillRule, Pixel color);
+    bool fillSmallSquare();  // false for any other figure
     void paintThinArea(std::span<const Point> outline, Pixel color);
     void paintText(const Text& text, Point position, Pixel color);
     void traceFigures(const Shape& shape);
