@@ -6,7 +6,7 @@
 namespace vectiq {
 namespace {
 
-static_assert(kOctet < Canvas::kMargin + 1, "the last group of a row reaches beyond it");
+static_assert(kOctet <= Canvas::kMargin, "the last group of a row reaches beyond it");
 
 // The upper 12 bits of each share, so that nine fit into a number.
 constexpr int kSpareBits = 4;

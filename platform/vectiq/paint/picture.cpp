@@ -35,7 +35,7 @@ void paintTile(const Vector& vector, const View& view, const PixelRect& tile, Bi
     const VectiqDrawing::Settings& settings = *settingsOf(&vector);
     const int width = tile.right - tile.left, height = tile.bottom - tile.top;
     const double work = settings.paintLimit * std::max(1.0, width * height / limits::kPlainPicturePixels);
-    // What an area's pixel shows also depends on those around it, and theirs on whether a thin or small area is cut there.
+    // A pixel of an area also depends on those around it, and theirs on whether a thin or small area is cut there.
     constexpr int kBorder = 4;
     Canvas canvas(width + 2 * kBorder, height + 2 * kBorder, rastiq::toPixel(settings.background),
                   int64_t(std::min(work, 0x1p62)));
