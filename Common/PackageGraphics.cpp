@@ -56,6 +56,8 @@ int LoadPackageGraphics(LoadContext& context, ImageDecodeFunction decodeImage) {
     int result = FLT_SUCCESS;
     std::vector<Stretch> stretches;
     for (const auto sections = Noticed(reader.getManifest()->getSections()); sections->valid(); sections->next()) {
+        // What has met a limit is refused as a whole, however many sheets follow.
+        if (result == FLT_NO_MEMORY || context.watch.refused()) break;
         DWFSection& section = *sections->get();
         if (!IsOfKnownKind(section)) continue;
         section.readDescriptor();
