@@ -240,7 +240,7 @@ void WT_XAML_Xaml_Parser::read_dictionaries() {
 }
 
 // Puts a colour in the place of a reference to it. False for a reference to anything but a colour or a pattern.
-bool WT_XAML_Xaml_Parser::look_up(XamlBrush& brush, std::optional<std::string_view> text) {
+bool WT_XAML_Xaml_Parser::look_up(XamlBrush& brush, const std::optional<std::string_view>& text) {
     if (!brush.is_reference() || !text->starts_with('{')) return true;
     read_dictionaries();
     const auto known = m_brushes.find(*text);

@@ -57,7 +57,7 @@ private:
     bool read_property(std::string_view name, const xaml::Attribute_Map& attributes);
     void note_resource(std::string_view name, const xaml::Attribute_Map& attributes);
     void read_dictionaries();
-    bool look_up(XamlBrush& brush, std::optional<std::string_view> text);
+    bool look_up(XamlBrush& brush, const std::optional<std::string_view>& text);
     void read_color(const xaml::Attribute_Map& attributes);
     void read_gradient(const xaml::Attribute_Map& attributes);
     void read_gradient_stop(const xaml::Attribute_Map& attributes);
