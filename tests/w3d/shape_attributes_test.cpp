@@ -192,7 +192,9 @@ float turned(std::span<const float> given, std::span<const float> got) {
     EXPECT_EQ(got.size(), given.size());
     double least = 1;
     for (; !got.empty(); got = got.subspan(3), given = given.subspan(3)) {
-        const auto product = [](auto a, auto b) { return std::inner_product(&a[0], &a[3], &b[0], 0.0); };
+        const auto product = [](auto a, auto b) {
+            return std::inner_product(a.begin(), a.begin() + 3, b.begin(), 0.0);
+        };
         least = std::min(least, product(given, got) / std::sqrt(product(given, given) * product(got, got)));
     }
     return float(std::acos(least) * 180 / std::numbers::pi);
