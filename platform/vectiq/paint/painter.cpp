@@ -104,9 +104,9 @@ bool Painter::fillSmallSquare() {
     const std::span<const Point> corners = m_figures[0];
     if (m_figures.count() != 1 || corners.size() != 5) return false;
     const Box box = boxAround(corners);
+    if (std::max(box.high.x - box.low.x, box.high.y - box.low.y) > kSmallArea) return false;
     const Thickness thickness = thicknessOf(corners);
-    const bool isSmall = std::max(box.high.x - box.low.x, box.high.y - box.low.y) <= kSmallArea;
-    if (!isSmall || isThin(thickness) || thickness.least != thickness.most) return false;
+    if (isThin(thickness) || thickness.least != thickness.most) return false;
     markTriangle(m_coverage, {corners[0], corners[1], corners[2]});
     markTriangle(m_coverage, {corners[0], corners[2], corners[3]});
     return true;
@@ -130,7 +130,8 @@ void Painter::fillFigures(int fillRule, Pixel color) {
 }
 
 void Painter::paintThinArea(std::span<const Point> outline, Pixel color) {
-    if (thicknessOf(outline).most > kFlatArea) return markThinArea(m_coverage, outline);
+    const Thickness thickness = thicknessOf(outline);
+    if (thickness.most > kFlatArea) return markThinArea(m_coverage, outline, thickness);
     const auto [from, to] = std::ranges::minmax(outline);
     m_stroker.draw(std::array{from, to}, {color, 1});
 }

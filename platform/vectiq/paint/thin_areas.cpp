@@ -65,8 +65,7 @@ Thickness thicknessOf(std::span<const Point> outline) {
     return {std::abs(turned) / around, covered / around};
 }
 
-void markThinArea(Coverage& coverage, std::span<const Point> outline) {
-    const Thickness thickness = thicknessOf(outline);
+void markThinArea(Coverage& coverage, std::span<const Point> outline, Thickness thickness) {
     if (!isThin({thickness.least, thickness.least})) return;
     const double ink = std::max(isThin(thickness) ? thickness.least : 0, kLeastThickness) / 2;
     // An edge that is also passed backwards leads to an island.

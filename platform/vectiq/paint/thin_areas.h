@@ -20,7 +20,7 @@ Thickness thicknessOf(std::span<const Point> outline);
 inline bool isThin(Thickness thickness) { return thickness.most <= 0.25; }
 
 // Marks the outline of an area that is thin at least in part, with as much ink as the area has if it is thin, and next
-// to none otherwise. Does nothing for others.
-void markThinArea(Coverage& coverage, std::span<const Point> outline);
+// to none otherwise. Does nothing for others. REQUIRES: the thickness is that of the outline.
+void markThinArea(Coverage& coverage, std::span<const Point> outline, Thickness thickness);
 
 }  // namespace vectiq
