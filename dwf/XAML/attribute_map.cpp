@@ -4,7 +4,7 @@
 
 namespace xaml {
 
-void Attribute_Map::keep() {
+size_t Attribute_Map::keep() {
     size_t bytes = 0;
     for (const auto& [name, value] : m_entries) bytes += name.size() + value.size() + 2;
     if (bytes > m_texts.size()) m_texts.resize(bytes);
@@ -19,6 +19,7 @@ void Attribute_Map::keep() {
         copy(name);
         copy(value);
     }
+    return bytes;
 }
 
 }  // namespace xaml

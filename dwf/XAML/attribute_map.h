@@ -16,16 +16,16 @@ public:
     Attribute_Map() = default;
     // As `borrow`.
     explicit Attribute_Map(const char* const* list) { borrow(list); }
-    Attribute_Map(const Attribute_Map&) = delete;
-    Attribute_Map& operator=(const Attribute_Map&) = delete;
+    Attribute_Map(Attribute_Map&&) = default;
+    Attribute_Map& operator=(Attribute_Map&&) = default;
 
     // Views name, value, name, value ... up to a null pointer. The texts stay the caller's.
     void borrow(const char* const* list) {
         m_entries.clear();
         for (; list[0] && list[1]; list += 2) m_entries.push_back({list[0], list[1]});
     }
-    // Copies the borrowed texts, for a tag that is handled after the XML parser's call has returned.
-    void keep();
+    // Copies the borrowed texts, for a tag that outlives the XML parser's call, and answers how many bytes they take.
+    size_t keep();
 
     std::optional<std::string_view> find(std::string_view name) const {
         for (const Entry& entry : m_entries) {

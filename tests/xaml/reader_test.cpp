@@ -334,6 +334,32 @@ TEST(PageReader, DamageInTheSideFileCostsNoDrawableBeforeIt) {
     }
 }
 
+TEST(PageReader, WhatStandsFarBeforeDamageComesWholeAndInOrder) {
+    constexpr int elements = 200;
+    std::string markup, side;
+    Trace expected;
+    for (int i = 0; i < elements; ++i) {
+        const std::string name = "'N" + std::to_string(i) + "'";
+        markup += "\n<Path Name=" + name + short_line;
+        side += "<UserData refName=" + name + ">" + repeated("AAAA\n", 40 * i) + "</UserData>\n";
+        expected.push_back("Data " + std::to_string(120 * i));
+        expected.push_back("Line");
+    }
+    // They share the turn of the damage.
+    expected.resize(expected.size() - 2);
+    for (const auto& [rest_of_page, rest_of_side] : {std::pair("<Path Data='M0", ""), std::pair("", "<Layer")}) {
+        Trace objects;
+        EXPECT_EQ(read(by_hand(markup + rest_of_page, side + rest_of_side),
+                       [&](WT_Object& object, WT_File&) {
+                           if (auto* user = dynamic_cast<WT_UserData*>(&object))
+                               objects.push_back("Data " + std::to_string(user->data_size()));
+                           if (object.object_kind() == WT_Object::Drawable) objects.push_back("Line");
+                       }),
+                  WT_Result::Internal_Error);
+        EXPECT_EQ(objects, expected);
+    }
+}
+
 TEST(PageReader, ASideFileCannotPileUpLargePartsUnderOneName) {
     const std::string image = "<Image refName='N1' Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='big'>",
                       end = "</Image>";

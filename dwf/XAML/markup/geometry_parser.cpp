@@ -27,14 +27,15 @@ private:
     // Whatever is no command is passed over, and so are the numbers that a command leaves.
     WT_Result obey(char command) {
         m_relative = command >= 'a';
-        switch (command | ('a' - 'A')) {
+        const char letter = command | ('a' - 'A');
+        switch (letter) {
             case 'm': return move();
             case 'l': return lines(1);
             case 'q':
             case 's': return lines(2);
             case 'c': return lines(3);
-            case 'h': return line_along(&WT_Point_Double::x);
-            case 'v': return line_along(&WT_Point_Double::y);
+            case 'h':
+            case 'v': return lines_along(letter == 'h' ? &WT_Point_Double::x : &WT_Point_Double::y);
             case 'a': return arcs();
             case 'z': return close();
             case 'f': return fill_rule();
@@ -68,7 +69,7 @@ private:
         return WT_Result::Success;
     }
 
-    WT_Result line_along(double WT_Point_Double::*axis) {
+    WT_Result lines_along(double WT_Point_Double::*axis) {
         for (double value = 0; has_more_steps() && m_text.read(value);) {
             WT_Point_Double point = m_current;
             point.*axis = m_relative ? point.*axis + value : value;

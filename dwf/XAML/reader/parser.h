@@ -1,5 +1,7 @@
 #pragma once
 
+#include <array>
+#include <exception>
 #include <string>
 #include <vector>
 
@@ -40,7 +42,7 @@ public:
 
     // Reads all that belongs to the turn. Throws for broken markup, after which it must not be called again.
     void resume();
-    bool finished() const { return !m_stream || m_left || m_xml.finished(); }
+    bool finished() const { return !m_stream || m_left || (m_ahead.heard == 0 && m_xml.finished()); }
     // The turn that it waits for.
     int64_t next_number() const { return finished() ? INT64_MAX : m_number; }
     // Pays for what is made of the document. Throws when the budget of its archive is used up.
@@ -61,32 +63,54 @@ protected:
     // For `processStartElement`: nothing more is told of this element, nor of any inside it.
     void skip_element() { m_skipped_depth = 1; }
     // For `processEndElement`: the document counts as finished, and what follows is not looked at.
-    void leave_document() {
-        m_left = true;
-        m_xml.stopParser();
-    }
+    void leave_document() { m_left = true; }
     // The elements that are open. An element counts at its start, and no longer at its end.
     size_t depth() const { return m_open_elements; }
 
     Turn& m_turn;
 
 private:
+    // A tag or a text that the XML parser has come to before its turn.
+    struct Event {
+        enum Kind : uint8_t { Start, End, Text };
+
+        Kind kind = Start;
+        std::string text;  // or the name of the element
+        Attribute_Map attributes;
+    };
+    // From a tag that has to wait, the XML parser runs ahead by so much. If it stopped at each, its code and ours would
+    // push one another out of the processor's cache for every element, which took a sixth of a page's time.
+    static constexpr size_t events_ahead = 128, bytes_ahead = 16 << 10;
+
     void notifyStartElement(const char* name, const char** attributes) final;
     void notifyEndElement(const char* name) final;
     void notifyCharacterData(const char* characters, int length) final;
-    void pay_for_tag();
+    // Counts the next event, which is whole but for its kind.
+    void put_aside(Event::Kind kind, size_t bytes);
+    void limit_lead(size_t added_bytes);
+
+    // Takes the events whose turn has come. False when one is left, or the document.
+    bool catch_up();
+    // False for a tag that has to wait.
+    bool start(std::string_view name, const Attribute_Map& attributes);
+    void end();
+    void text(std::string_view characters);
 
     DWFCore::DWFInputStream* m_stream;
     DWFCore::DWFXMLParser m_xml{this};
-    Attribute_Map m_attributes;
     int64_t m_number = 0;
     size_t m_open_elements = 0, m_skipped_depth = 0;
     bool m_left = false;
     std::vector<size_t> m_largest_tags;  // what has been paid at each depth
 
-    // The tag at which the XML parser has been stopped. The end of an empty element still comes with it.
-    std::string m_pending_name;
-    bool m_start_pending = false, m_end_pending = false;
+    std::array<Event, events_ahead + 1> m_events;  // an empty element still ends after the XML parser has been stopped
+    struct {
+        size_t heard = 0, told = 0;  // of the events
+        size_t bytes = 0;
+        int depth = 0;  // from the element in which the first of them waits
+        bool stopped = false;
+    } m_ahead;
+    std::exception_ptr m_failure;  // comes after the events
 };
 
 }  // namespace xaml
