@@ -2,6 +2,7 @@
 
 #include <cfloat>
 #include <cmath>
+#include <cstring>
 #include <numbers>
 #include <random>
 #include <span>
@@ -431,6 +432,23 @@ TEST(Painter, EdgesThatCrowdIntoOneRowCountAgainstThePaintLimit) {
         sketch.add(VECTIQ_POLYGON, corners, brush() + pen(0, VECTIQ_PEN_NONE));
         Vectiq_SetPaintLimit(&sketch, 30'000'000);
         EXPECT_EQ(paintAgain(sketch, bitmap), result);
+    }
+}
+
+TEST(Painter, ASmallSquareLooksLikeItsTwoHalves) {
+    for (const Xy size : {Xy{2, 2}, Xy{0.9, 2.7}, Xy{2.95, 0.6}}) {
+        Sketch whole, halves;
+        for (int i = 0; i < 400; ++i) {
+            const double left = i % 20 * 5.013 - 0.5, bottom = i / 20 * 5.013 - 0.5;
+            const double right = left + size.x, top = bottom + size.y;
+            const std::vector<Xy> corners = {{left, bottom}, {right, bottom}, {right, top}, {left, top}};
+            const Xy a = corners[i % 4], b = corners[(i + 1) % 4], c = corners[(i + 2) % 4], d = corners[(i + 3) % 4];
+            whole.add(VECTIQ_POLYGON, {a, b, c, d, a}, brush());
+            halves.add(VECTIQ_POLYGON, {a, b, c}, brush());
+            halves.add(VECTIQ_POLYGON, {a, c, d}, brush());
+        }
+        const Bitmap one = whole.paint(), other = halves.paint();
+        EXPECT_EQ(std::memcmp(one.data, other.data, size_t(one.bytesPerLine) * one.height), 0) << size.x;
     }
 }
 

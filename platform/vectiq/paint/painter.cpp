@@ -107,8 +107,7 @@ bool Painter::fillSmallSquare() {
     if (std::max(box.high.x - box.low.x, box.high.y - box.low.y) > kSmallArea) return false;
     const Thickness thickness = thicknessOf(corners);
     if (isThin(thickness) || thickness.least != thickness.most) return false;
-    markTriangle(m_coverage, {corners[0], corners[1], corners[2]});
-    markTriangle(m_coverage, {corners[0], corners[2], corners[3]});
+    markHalves(m_coverage, {corners[0], corners[1], corners[2], corners[3]});
     return true;
 }
 
@@ -158,10 +157,14 @@ void Painter::paintText(const Text& text, Point position, Pixel color) {
 void Painter::traceFigures(const Shape& shape) {
     m_figures.clear();
     FigureFollower follower = {m_figures, m_view};
-    if ((shape.type == VECTIQ_POLYLINE || shape.type == VECTIQ_LINE) && shape.points.size() > 1) {
+    const bool isArea = shape.type == VECTIQ_POLYGON;
+    if ((isArea || shape.type == VECTIQ_POLYLINE || shape.type == VECTIQ_LINE) && shape.points.size() > 1) {
         // The commonest objects by far are spared the way through a path.
         follower.moveTo(shape.points[0]);
         for (const Point point : shape.points.subspan(1)) follower.lineTo(point);
+        if (!isArea) return;
+        follower.close();
+        m_canvas.spend(m_figures.pointCount() * limits::kPointWork);
     } else if (shape.type == VECTIQ_MARKER) {
         for (const Point arm : {Point{kMarkerArm, 0}, Point{0, kMarkerArm}}) {
             m_figures.moveTo(m_view.at(shape.points[0]) - arm);

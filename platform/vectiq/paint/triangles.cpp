@@ -81,6 +81,33 @@ void markWhole(Coverage& coverage, Triangle corners) {
     markTrapezoid(coverage, widest, {bottom.y, bottom.x, bottom.x});
 }
 
+// Both halves of an upright rectangle in one go, where `from` and `to` are the ends of the cut. REQUIRES: the rectangle
+// lies on the canvas, and `from` above `to`.
+void markUpright(Coverage& coverage, Point from, Point to) {
+    const double left = std::min(from.x, to.x), right = std::max(from.x, to.x);
+    const Stretch touched = {int(left), std::min(int(right) + 1, coverage.canvas().width())};
+    const double slope = (to.x - from.x) / (to.y - from.y);
+    for (int row = int(from.y); from.y < to.y; ++row) {
+        const Point next = row + 1 < to.y ? Point{to.x - (to.y - (row + 1)) * slope, row + 1.0} : to;
+        const double height = next.y - from.y;
+        const Slant cut(from.x, next.x);
+        const auto areasUpTo = [&](int x) {
+            const double middle = cut.areaUpTo(x);
+            return std::array{std::max(x - left, 0.0) - middle, middle - std::max(x - right, 0.0)};
+        };
+        Coverage::Share* shares = coverage.mark(row, touched, 0);
+        auto before = areasUpTo(touched.begin);
+        for (int x = touched.begin; x < touched.end; ++x) {
+            const auto after = areasUpTo(x + 1);
+            int share = 0;
+            for (int half : {0, 1}) share += int((after[half] - before[half]) * height * Coverage::kFull + 0.5);
+            shares[x] = static_cast<Coverage::Share>(std::min(shares[x] + share, Coverage::kFull));
+            before = after;
+        }
+        from = next;
+    }
+}
+
 }  // namespace
 
 void markTriangle(Coverage& coverage, const Triangle& triangle) {
@@ -89,6 +116,19 @@ void markTriangle(Coverage& coverage, const Triangle& triangle) {
     if (!box.meets(bounds)) return;
     const std::vector<Point> fan = clipPolygon(box, triangle);
     for (size_t i = 2; i < fan.size(); ++i) markWhole(coverage, {fan[0], fan[i - 1], fan[i]});
+}
+
+void markHalves(Coverage& coverage, const std::array<Point, 4>& corners) {
+    const auto [a, b, c, d] = corners;
+    const Box box = coverage.canvas().box();
+    const bool isUpright = (a.x == b.x && b.y == c.y && c.x == d.x && d.y == a.y) ||
+                           (a.y == b.y && b.x == c.x && c.y == d.y && d.x == a.x);
+    if (isUpright && box.contains(a) && box.contains(c)) {
+        a.y < c.y ? markUpright(coverage, a, c) : markUpright(coverage, c, a);
+    } else {
+        markTriangle(coverage, {a, b, c});
+        markTriangle(coverage, {a, c, d});
+    }
 }
 
 }  // namespace vectiq
