@@ -46,7 +46,7 @@ public:
     // Whether Expat is on the stack, so that the session must not be destroyed.
     bool notifying() const { return m_notifying; }
 
-    // True at the end of the document, false when a notification asked to stop.
+    // True at the end of the document, false when the callback asked to stop.
     bool run(DWFInputStream& stream) {
         m_callback.m_namespaces = &m_namespaces;
         if (state() == XML_INITIALIZED) {
@@ -54,7 +54,7 @@ public:
             spend(limits::kXMLDocumentCost);
         }
         if (state() == XML_SUSPENDED) check(XML_ResumeParser(m_expat));
-        while (state() == XML_INITIALIZED || state() == XML_PARSING) feed(stream);
+        while ((state() == XML_INITIALIZED || state() == XML_PARSING) && !m_callback.hasEnough()) feed(stream);
         return state() == XML_FINISHED;
     }
 

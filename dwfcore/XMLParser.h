@@ -48,6 +48,8 @@ private:
     friend class DWFXMLParser;
 
     virtual bool hearsUsualPrefixes() const { return false; }
+    // Whether parseDocument() is to return before it reads on from the stream.
+    virtual bool hasEnough() const { return false; }
 
     BudgetShare m_budgetShare;
     XMLNamespaces* m_namespaces = nullptr;  // of the document that is being parsed
@@ -73,7 +75,7 @@ public:
 
     // Makes the parser ready for a new document.
     void initializeParser();
-    // Parses to the end of the document or until stopParser(); the next call goes on from there.
+    // Parses until the document ends, stopParser() is called or the callback has enough. The next call goes on there.
     // After an exception only initializeParser() makes the parser usable again.
     virtual void parseDocument(DWFInputStream& stream);
     // For use inside a notification, once. The end of an empty-element tag still follows its start.

@@ -508,6 +508,15 @@ TEST(PageReader, ImagesThatTheArchiveCannotAffordAreDroppedBeforeTheDrawingIs) {
     EXPECT_EQ(drawables(page), (Trace{"Image", "Polyline 0,0 5,0"}));
 }
 
+TEST(PageReader, ALargePathBehindAnImageDoesNotTakeItsMemory) {
+    Page page = by_hand("<Path Name='N0'" + fill + "Data='M0,0h1v1h-1z'/><Path Name='N1'" + short_line +
+                            "<Path Name='N2'" + stroke + "Data='M0,10000" + repeated(" ", 150'000) + "h9'/>",
+                        "<Image refName='N0' Format='8' Width='1' Height='1' Area='0,0,1,1' Ref='a'/>");
+    page.parts["a"].resize(200'000);
+    page.budget = std::make_shared<DWFCore::Budget>(1'200'000);
+    EXPECT_EQ(drawables(page), (Trace{"Image", "Polyline 0,0 5,0", "Polyline 0,0 9,0"}));
+}
+
 TEST(PageReader, ALackOfMemoryIsNotAFaultOfThePage) {
     EXPECT_EQ(outcome(by_hand("", macro_of(repeated("(Font)", 400'000)))), WT_Result::Out_Of_Memory);
 }

@@ -85,6 +85,8 @@ private:
     void notifyStartElement(const char* name, const char** attributes) final;
     void notifyEndElement(const char* name) final;
     void notifyCharacterData(const char* characters, int length) final;
+    // It runs ahead only in what has been read already: a large tag would take memory that images before it need.
+    bool hasEnough() const final { return m_ahead.heard > 0; }
     // Counts the next event, which is whole but for its kind.
     void put_aside(Event::Kind kind, size_t bytes);
     void limit_lead(size_t added_bytes);
