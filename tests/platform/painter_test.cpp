@@ -276,6 +276,31 @@ TEST(Painter, SmallLettersAreEvenAndHardlyBolderThanTheirStrokes) {
     }
 }
 
+TEST(Painter, AnAreaCutIntoTrianglesLooksWhole) {
+    for (const double radius : {0.8, 5.0, 40.0}) {
+        std::vector<Xy> corners;
+        for (int i = 0; i < 300; ++i)
+            corners.push_back({50 + radius * std::cos(i * pi / 150), 50 + radius * std::sin(i * pi / 150)});
+        const Bitmap whole = paintOne(VECTIQ_POLYGON, corners, brush());
+        for (const bool isClosed : {false, true}) {
+            Sketch sketch;
+            for (size_t i = 1; i < corners.size(); ++i) {
+                // Where a curve is cut, some triangles are left flat.
+                for (const Xy& last : {corners[i - 1], corners[0]}) {
+                    std::vector<Xy> triangle = {corners[i - 1], corners[i], last};
+                    if (isClosed) triangle.push_back(triangle[0]);
+                    sketch.add(VECTIQ_POLYGON, triangle, brush());
+                }
+            }
+            const Bitmap cut = sketch.paint();
+            for (int y = 0; y < 100; ++y) {
+                for (int x = 0; x < 100; ++x)
+                    ASSERT_NEAR(cut.ink(x, y), whole.ink(x, y), 0.1) << radius << " at " << x << "," << y;
+            }
+        }
+    }
+}
+
 TEST(Painter, LettersSmallerThanAPixelAreGrey) {
     const std::vector<Xy> letter = band(0.25, 0.2, 24);
     Sketch sketch;

@@ -14,6 +14,7 @@ constexpr double kStrikeOutLevel = 0.3;  // ems above the baseline
 constexpr double kThickArea = 2;         // pixels
 constexpr double kSmallArea = 3;         // the same; less than the border of a tile, so that none is cut that shows
 constexpr double kFlatArea = 1e-6;       // the same; what is so flat was given as a line or a point
+constexpr double kFaintTriangle = 1e-3;  // the same; one so thin might cover too little of each pixel to leave a mark
 
 struct FigureFollower {
     void moveTo(Point point) { figures.moveTo(view.at(point)); }
@@ -36,6 +37,13 @@ Pixel inFullContrast(Pixel color, Pixel paper) {
         if (difference <= -rastiq::kInkContrast) color &= ~channel;
     }
     return color;
+}
+
+// It may end where it began.
+bool isTriangle(const Shape& shape) {
+    const std::span points = shape.points;
+    return shape.type == VECTIQ_POLYGON &&
+           (points.size() == 3 || (points.size() == 4 && points.front() == points.back()));
 }
 
 }  // namespace
@@ -62,9 +70,9 @@ void Painter::paintObject(const Object& object, const Shape& shape, const Style&
     const Pixel penColor = paper ? inFullContrast(ownColor, *paper) : ownColor;
     if (shape.type != VECTIQ_TEXT) m_topmost.glyphs = {};
     const Inking inking(object, style);
-    if (shape.type == VECTIQ_POLYGON && shape.points.size() == 3 && inking.solid && (inking.plain || !inking.hasPen)) {
+    if (isTriangle(shape) && inking.solid && (inking.plain || !inking.hasPen)) {
         beginArea(brushColor);
-        return addTriangle(shape.points, brushColor);
+        return addTriangle(shape.points);
     }
     if (const auto* text = std::get_if<Text>(&shape.details)) {
         finishAreas();
@@ -177,10 +185,12 @@ void Painter::traceFigures(const Shape& shape) {
     }
 }
 
-void Painter::addTriangle(std::span<const Point> corners, Pixel color) {
+void Painter::addTriangle(std::span<const Point> corners) {
     const Point a = m_view.at(corners[0]), b = m_view.at(corners[1]), c = m_view.at(corners[2]);
+    markTriangle(m_coverage, {a, b, c});
     const std::array outline = {a, b, c, a};
-    isThin(thicknessOf(outline)) ? paintThinArea(outline, color) : markTriangle(m_coverage, {a, b, c});
+    const Thickness thickness = thicknessOf(outline);
+    if (thickness.most <= kFaintTriangle) markThinArea(m_coverage, outline, thickness);
 }
 
 void Painter::beginArea(Pixel color) {

@@ -37,7 +37,7 @@ private:
     void paintThinArea(std::span<const Point> outline, Pixel color);
     void paintText(const Text& text, Point position, Pixel color);
     void traceFigures(const Shape& shape);
-    void addTriangle(std::span<const Point> corners, Pixel color);
+    void addTriangle(std::span<const Point> corners);
     // Areas of one colour that follow one another are finished together.
     void beginArea(Pixel color);
     void finishAreas();

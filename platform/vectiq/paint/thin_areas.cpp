@@ -38,10 +38,11 @@ void markEdge(Coverage& coverage, Point from, Point to, double ink) {
     }
 }
 
-// Each edge that is long enough to be seen, the other way round.
+// Each edge that is long enough to be seen, the other way round. A triangle has none that leads to an island.
 using Edge = std::array<Point, 2>;
 std::vector<Edge> waysBack(std::span<const Point> outline) {
     std::vector<Edge> edges;
+    if (outline.size() <= 4) return edges;
     for (size_t i = 1; i < outline.size(); ++i) {
         if (length(outline[i] - outline[i - 1]) > 1) edges.push_back({outline[i], outline[i - 1]});
     }
