@@ -332,13 +332,27 @@ TEST(Painter, APictureInBandsIsTheSameAsWhole) {
         sketch.add(VECTIQ_POLYGON, wall({5, 3 + i * 3.1}, {95, 5 + i * 3.1}, 0.05 * (i + 1)), brush());
         sketch.add(VECTIQ_POLYGON, wall({3 + i * 3.1, 5}, {5 + i * 3.1, 95}, 0.3), brush(i % 2 ? kRed : kBlack));
     }
+    sketch.add(VECTIQ_RECTANGLE, {{20, 20}, {80, 80}},
+               pen(0, VECTIQ_PEN_NONE) + brush(kBlue, VECTIQ_BRUSH_HATCHED, VECTIQ_HATCH_DIAGONAL_CROSS));
     const Bitmap whole = sketch.paint();
     for (int top = 0; top < 100; top += 7) {
         const PixelRect view = {0, top, 100, top + 7};
         Vectiq_SetViewRect(&sketch, &view);
         const Bitmap part = sketch.paint();
+        Vectiq_ResetView(&sketch, 0);
+        // A host may also have room for the band alone, and move the picture.
+        sketch.paintRect = {0, -top, 100, 100 - top};
+        const Bitmap byRect = sketch.paintExtents(100, 7);
+        sketch.paintRect = {0, 0, 100, 100};
+        Vectiq_SetViewOffset(&sketch, 0, -top);
+        const Bitmap byOffset = sketch.paintExtents(100, 7);
+        Vectiq_ResetView(&sketch, 0);
         for (int y = 99 - top; y > std::max(92 - top, -1); --y) {
-            for (int x = 0; x < 100; ++x) ASSERT_EQ(part.at(x, y), whole.at(x, y)) << x << "," << y;
+            for (int x = 0; x < 100; ++x) {
+                for (const auto& [band, row] :
+                     {std::pair(&part, y), {&byRect, y - 93 + top}, {&byOffset, y - 93 + top}})
+                    ASSERT_EQ(band->at(x, row), whole.at(x, y)) << x << "," << y;
+            }
         }
     }
 }

@@ -148,11 +148,10 @@ void Filler::hatch(const Figures& figures, int fillRule, Pixel color, int hatch)
     static_assert(kHatchPeriod == kOctet, "each eight pixels of a row have the same pattern");
     fillMask(figures, fillRule);
     pressMask([&](int row) {
+        const auto phase = [](double place) { return int(int64_t(place) & (kHatchPeriod - 1)); };
         std::array<uint8_t, kHatchPeriod> pattern;
-        for (int x = 0; x < kHatchPeriod; ++x) {
-            const int column = (x + int(m_corner.x)) & (kHatchPeriod - 1);
-            pattern[x] = isOnHatch(hatch, column, (row + int(m_corner.y)) & (kHatchPeriod - 1)) ? 0xFF : 0;
-        }
+        for (int x = 0; x < kHatchPeriod; ++x)
+            pattern[x] = isOnHatch(hatch, phase(m_corner.x + x), phase(m_corner.y + row)) ? 0xFF : 0;
         const auto shown = std::bit_cast<uint64_t>(pattern);
         return [ink = Ink(color), pixels = m_canvas.row(row), shown](int x, uint64_t eight) {
             const auto shares = __builtin_convertvector(std::bit_cast<Bytes>(eight & shown), Octet);

@@ -15,23 +15,22 @@ PixelRect overlap(const PixelRect& a, const PixelRect& b) {
     return {std::max(a.left, b.left), std::max(a.top, b.top), std::min(a.right, b.right), std::min(a.bottom, b.bottom)};
 }
 
-View fit(const Box& box, const PixelRect& rect) {
-    const Point topLeft = {double(rect.left), double(rect.top)},
-                bottomRight = {double(rect.right), double(rect.bottom)};
+// Into a picture of that size, in pixels.
+View fit(const Box& box, Point size) {
     // Halves, because the whole width may be more than a double holds.
-    const Point half = box.high * 0.5 - box.low * 0.5, room = (bottomRight - topLeft - Point{1, 1}) * 0.5;
+    const Point half = box.high * 0.5 - box.low * 0.5, room = (size - Point{1, 1}) * 0.5;
     const double scale = std::fmin(room.x / half.x, room.y / half.y);
-    return {middle(box.low, box.high), middle(topLeft, bottomRight), std::isfinite(scale) ? std::abs(scale) : 1};
+    return {middle(box.low, box.high), size * 0.5, std::isfinite(scale) ? std::abs(scale) : 1};
 }
 
-View viewOf(const Vector& vector, const PixelRect& rect) {
+View viewOf(const Vector& vector, Point size) {
     const Box extents = boxAround(std::array{flat(vector.minimum), flat(vector.maximum)});
-    View view = fit(withWideLines(extents, *storeOf(&vector), 1 / fit(extents, rect).scale), rect);
-    view.pixelCenter = view.pixelCenter + settingsOf(&vector)->viewOffset;
-    return view;
+    return fit(withWideLines(extents, *storeOf(&vector), 1 / fit(extents, size).scale), size);
 }
 
-void paintTile(const Vector& vector, const View& view, const PixelRect& tile, BitmapRecord& bitmap, int flags) {
+// The picture has its top left corner at `picture` on the bitmap.
+void paintTile(const Vector& vector, const View& view, Point picture, const PixelRect& tile, BitmapRecord& bitmap,
+               int flags) {
     const VectiqDrawing::Settings& settings = *settingsOf(&vector);
     const int width = tile.right - tile.left, height = tile.bottom - tile.top;
     const double work = settings.paintLimit * std::max(1.0, width * height / limits::kPlainPicturePixels);
@@ -39,7 +38,7 @@ void paintTile(const Vector& vector, const View& view, const PixelRect& tile, Bi
     constexpr int kBorder = 4;
     Canvas canvas(width + 2 * kBorder, height + 2 * kBorder, rastiq::toPixel(settings.background),
                   int64_t(std::min(work, 0x1p62)));
-    Painter painter(canvas, {double(tile.left - kBorder), double(tile.top - kBorder)}, view);
+    Painter painter(canvas, Point{double(tile.left - kBorder), double(tile.top - kBorder)} - picture, view);
     if (flags & VECTIQ_PAINT_FOR_1_BIT) painter.paper = rastiq::toPixel(settings.background);
     painter.paint(*storeOf(&vector));
     for (int y = 0; y < height; ++y) {
@@ -58,12 +57,15 @@ int Vectiq_PaintToDC(RastiqDC* dc, const Vector* vector, int flags) {
     const PixelRect area = overlap(overlap(whole, target), settingsOf(vector)->viewRect.value_or(whole));
     const auto paint = [&] {
         if (isEmpty(area)) return RASTIQ_SUCCESS;
-        const View view = viewOf(*vector, target);
+        const Point corner = {double(target.left), double(target.top)};
+        const View view = viewOf(*vector, Point{double(target.right), double(target.bottom)} - corner);
+        const Point picture = corner + settingsOf(vector)->viewOffset;
         const int width = std::min(area.right - area.left, limits::kTileSide);
         const int height = std::min(limits::kTilePixels / width, limits::kTileSide);
         for (int top = area.top; top < area.bottom; top += height) {
             for (int left = area.left; left < area.right; left += width) {
-                paintTile(*vector, view, overlap(area, {left, top, left + width, top + height}), *dc->bitmap, flags);
+                paintTile(*vector, view, picture, overlap(area, {left, top, left + width, top + height}), *dc->bitmap,
+                          flags);
             }
         }
         return RASTIQ_SUCCESS;
