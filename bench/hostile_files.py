@@ -201,6 +201,7 @@ def long_path(count, piece):
 PATH = b"<Path Stroke='#000000' Data='%s'/>"
 FONT = b"<Embedded_Font FontUri='a'/>"
 IMAGE = b"<PNG_Group4_Image Format='12' Width='1' Height='1' Area='0,0,9,9' Ref='a'/>"
+LARGE_IMAGES = [IMAGE.replace(b"9,9", b"9999,9999").replace(b"'a'", ref) for ref in (b"'a'", b"'b'")]
 
 # ---- 3D streams ----
 
@@ -335,6 +336,13 @@ FILES = {
     "page: a blank PNG of 8192 x 8192, and figures":
         lambda: fixed_page([b"<Path Name='N1' Stroke='#000000' Data='M0,0", times(1_700_000, b"h1z"), b"'/>"],
                            IMAGE.replace(b"/>", b" refName='N1'/>"), a=blank_png(8192)),
+    "page: two large images in turn, 250 times":
+        lambda: fixed_page(side=times(250, b"".join(LARGE_IMAGES)), a=blank_png(4096), b=blank_png(4088)),
+    "page: a large image in 20,000 sizes":
+        lambda: fixed_page(side=(LARGE_IMAGES[0].replace(b"9999", b"%d" % n) for n in range(9999, 29_999)),
+                           a=blank_png(4096)),
+    "stream: 15,000 squares hatched over it":
+        lambda: package(opcodes=[b"(FillPattern Crosshatch)F", times(15_000, b"P 4 0,0 0,100 100,100 100,0 ")]),
     "page: 500,000 triangles that cover it":
         lambda: fixed_page(times(500_000, b"<Path Fill='#000000' Data='M0,0h9999v9999z'/>")),
     "stream: 900 MB of opcodes in a package": lambda: package(opcodes=times(900 * MB, b"F")),

@@ -26,11 +26,13 @@ inline constexpr int kCurvePieces = 512;
 inline constexpr size_t kGlyphCacheBytes = size_t{16} << 20;
 
 // Images in the size in which they are shown, of which so many pixels are remembered before the list starts afresh.
-inline constexpr size_t kReducedPixels = size_t{4} << 20;
+inline constexpr size_t kReducedPixels = size_t{16} << 20;
 
 // What the steps of painting count against a vector's paint limit: about their time, beside a pixel inside a fill.
 inline constexpr int kSmoothPixelWork = 12;        // along an edge
-inline constexpr int kImagePixelWork = 20;         // as it is shown, or as it is stored
+inline constexpr int kImagePixelWork = 20;         // as it is shown
+inline constexpr int kHatchWork = 48;              // for eight pixels, beside filling them
+inline constexpr int kStoredPixelWork = 40;        // reading it to make the image smaller
 inline constexpr int kPointWork = 192;             // of a line or a flattened curve
 inline constexpr int kRowWork = 128;               // for each edge or wide piece that passes it
 inline constexpr int kFillWork = 2048;             // handing an outline to cairo

@@ -548,7 +548,7 @@ TEST(Painter, AnImageMayBeShownInAnyNumberOfSizes) {
             sketch.add(VECTIQ_IMAGE, {{0, 0}, {10.0 + i % 40, 10.0 + i / 40}}, picture(BitmapRecord{}));
         ASSERT_EQ(Vectiq_ShareBitmap(&sketch, image, first), RASTIQ_SUCCESS);
     }
-    Vectiq_SetPaintLimit(&sketch, 160'000'000);  // for reading it 50 times
+    Vectiq_SetPaintLimit(&sketch, 320'000'000);  // for reading it 50 times
     EXPECT_NEAR(sketch.paint().ink(), 100 * 100 / 8, 20);
 }
 

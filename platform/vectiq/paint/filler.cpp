@@ -53,12 +53,15 @@ int reducedSide(int side, double shown, bool inFewSizes) {
 
 // Each pixel of the result is the mean of those that it stands for.
 Surface reduce(const BitmapRecord& bitmap, int width, int height) {
-    const auto column = [&](int64_t x) { return int(x * bitmap.width / width); };
     const auto row = [&](int64_t y) { return int(y * bitmap.height / height); };
+    std::vector<int> columns(width + 1);
+    for (int64_t x = 0; x <= width; ++x) columns[x] = int(x * bitmap.width / width);
     std::vector<Pixel> block;
+    int rows = 0;  // of the block
     return makeSurface(CAIRO_FORMAT_RGB24, width, height, [&](int x, int y) {
-        const int rows = row(y + 1) - row(y), left = column(x), right = column(x + 1);
+        const int left = columns[x], right = columns[x + 1];
         if (x == 0) {
+            rows = row(y + 1) - row(y);
             block.resize(size_t(rows) * bitmap.width);
             for (int i = 0; i < rows; ++i) {
                 Rastiq_ReadPixels(&bitmap, row(y) + i, 0, bitmap.width, &block[size_t(i) * bitmap.width]);
@@ -74,7 +77,10 @@ Surface reduce(const BitmapRecord& bitmap, int width, int height) {
                 blue += pixel & 0xFF;
             }
         }
-        return static_cast<Pixel>(red / count << 16 | green / count << 8 | blue / count);
+        // As exact as divisions, which would take longer than all the rest.
+        const double share = 1.0 / count;
+        const auto mean = [share](uint64_t sum) { return Pixel((sum + 0.5) * share); };
+        return mean(red) << 16 | mean(green) << 8 | mean(blue);
     });
 }
 
@@ -105,13 +111,13 @@ Filler::Filler(Canvas& canvas, Point corner)
 // Blanks the mask. For each of its rows, pressIn(row) gives what is then called with the place and the coverage of each
 // eight pixels of which something was covered.
 template <class PressIn>
-void Filler::pressMask(PressIn pressIn) {
+void Filler::pressMask(int octetWork, PressIn pressIn) {
     cairo_surface_t* mask = m_mask->surface.get();
     const Stretch rows = std::exchange(m_touchedRows, {});
     for (int row = rows.begin; row < rows.end; ++row) {
         const auto [begin, end] = std::exchange(m_touched[row], {});
         if (begin >= end) continue;
-        m_canvas.spend((end - begin) / kOctet);
+        m_canvas.spend((end - begin) / kOctet * int64_t{octetWork});
         uint8_t* coverage = cairo_image_surface_get_data(mask) + ptrdiff_t{row} * cairo_image_surface_get_stride(mask);
         const auto press = pressIn(row);
         for (int x = begin / kOctet * kOctet; x < end; x += kOctet) {
@@ -126,7 +132,7 @@ void Filler::pressMask(PressIn pressIn) {
 
 void Filler::fill(const Figures& figures, int fillRule, Pixel color) {
     fillMask(figures, fillRule);
-    pressMask([&](int row) {
+    pressMask(1, [&](int row) {
         return [ink = Ink(color), pixels = m_canvas.row(row), under = m_canvas.under(row)](int x, uint64_t eight) {
             if (eight == UINT64_MAX) return ink.fill(pixels + x);
             const auto shares = __builtin_convertvector(std::bit_cast<Bytes>(eight), Octet);
@@ -137,7 +143,7 @@ void Filler::fill(const Figures& figures, int fillRule, Pixel color) {
 
 void Filler::mark(const Figures& figures, int fillRule, Coverage& coverage) {
     fillMask(figures, fillRule);
-    pressMask([&](int row) {
+    pressMask(1, [&](int row) {
         return [&coverage, row](int x, uint64_t eight) {
             coverage.add(row, x, __builtin_convertvector(std::bit_cast<Bytes>(eight), Octet) * 0x101);
         };
@@ -147,7 +153,7 @@ void Filler::mark(const Figures& figures, int fillRule, Coverage& coverage) {
 void Filler::hatch(const Figures& figures, int fillRule, Pixel color, int hatch) {
     static_assert(kHatchPeriod == kOctet, "each eight pixels of a row have the same pattern");
     fillMask(figures, fillRule);
-    pressMask([&](int row) {
+    pressMask(limits::kHatchWork, [&](int row) {
         const auto phase = [](double place) { return int(int64_t(place) & (kHatchPeriod - 1)); };
         std::array<uint8_t, kHatchPeriod> pattern;
         for (int x = 0; x < kHatchPeriod; ++x)
@@ -174,7 +180,7 @@ void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
         return;
     }
     // An image that is shown in ever new sizes must not use up what the rest of the picture needs.
-    const bool inFewSizes = m_readingWork > m_canvas.workLeft() / 16;
+    const bool inFewSizes = m_readingWork > m_canvas.workLeft() / 8;
     const int width = reducedSide(bitmap.width, shownWidth, inFewSizes);
     const int height = reducedSide(bitmap.height, shownHeight, inFewSizes);
     const Point xStep = frame.xStep * (1.0 / width), yStep = frame.yStep * (1.0 / height);
@@ -191,7 +197,7 @@ void Filler::fillImage(const BitmapRecord& bitmap, const Frame& frame) {
 cairo_surface_t* Filler::reduced(const BitmapRecord& bitmap, int width, int height) {
     const std::tuple key(&bitmap, width, height);
     if (const auto known = m_reduced.find(key); known != m_reduced.end()) return known->second.get();
-    const int64_t work = int64_t{bitmap.width} * bitmap.height * limits::kImagePixelWork;
+    const int64_t work = int64_t{bitmap.width} * bitmap.height * limits::kStoredPixelWork;
     m_canvas.spend(work);
     m_readingWork += work;
     const size_t pixels = size_t(width) * height;

@@ -47,7 +47,7 @@ private:
     void touchRows(std::span<const Point> corners);
     void fillMask(const Figures& figures, int fillRule);
     template <class PressIn>
-    void pressMask(PressIn pressIn);
+    void pressMask(int octetWork, PressIn pressIn);
 
     Canvas& m_canvas;
     Box m_box;
