@@ -182,29 +182,63 @@ bool replacesItself(const Options& options) {
     return std::filesystem::equivalent(options.input, options.output, ignored);
 }
 
-// A set is not replaced by one of its sheets.
-void checkReplacing(const Options& options, const FileInfoRecord& info) {
+using ObjectTest = bool (*)(Vector* vector, ObjectHandle object);
+
+// Ends at the first object that passes.
+bool hasObject(Vector* drawing, ObjectTest test) {
+    const auto passOver = [](Vector* vector, ObjectHandle object, void* test) -> int {
+        return (*static_cast<ObjectTest*>(test))(vector, object) ? 0 : RASTIQ_SUCCESS;
+    };
+    return Vectiq_EnumObjects(drawing, passOver, &test, 0) != RASTIQ_SUCCESS;
+}
+
+// Without its points.
+ObjectRecord recordOf(Vector* vector, ObjectHandle object) {
+    ObjectRecord record{};
+    Vectiq_GetObjectData(vector, object, Vectiq_GetObjectType(object), &record);
+    Vectiq_FreeObjectData(record.type, &record);
+    return record;
+}
+
+bool isSaved(Vector*, ObjectHandle object) { return Vectiq_GetObjectType(object) != VECTIQ_IMAGE; }
+
+bool isSavedVisibly(Vector* vector, ObjectHandle object) {
+    return isSaved(vector, object) && recordOf(vector, object).pen.color != Vectiq_GetBackgroundColor(vector);
+}
+
+bool isText(Vector* vector, ObjectHandle object) {
+    return Vectiq_GetObjectType(object) == VECTIQ_TEXT && recordOf(vector, object).textHeight != 0;
+}
+
+// Without any font, no text has a length.
+bool isTextWithLength(Vector* vector, ObjectHandle object) {
+    Point3 start, end;
+    return Vectiq_GetTextExtent(vector, object, &start, &end, 0) == RASTIQ_SUCCESS &&
+           (start.x != end.x || start.y != end.y);
+}
+
+// Neither a set is replaced by one of its sheets, nor any drawing by an empty one.
+void checkReplacing(const Options& options, const FileInfoRecord& info, Vector* drawing) {
+    namespace fs = std::filesystem;
     const int32_t count = std::max(info.pageCount, info.sheetCount);
     if (count > 1 && replacesItself(options)) {
-        throw Failure(options.output,
-                      "has " + std::to_string(count) + " pages and would be left with one; name another file");
+        throw Failure(options.output, "has " + std::to_string(count) +
+                                          " sheets or models and would be left with one; name another file");
+    }
+    std::error_code ignored;
+    const bool isFile = fs::is_regular_file(options.output, ignored) && !fs::is_empty(options.output, ignored);
+    if (isFile && !hasObject(drawing, isSaved)) {
+        throw Failure(options.output, "would be replaced by an empty drawing; images and models are not saved");
     }
 }
 
-void warnOfEmptyPage(const Options& options) {
-    tell("warning: page " + std::to_string(options.page) + " of " + options.input + " is empty");
-}
-
-// Whether all that is drawn has the background's colour. Takes no picture, and usually ends at the first object.
-bool isBlank(Vector* drawing) {
-    const auto passOver = [](Vector* vector, ObjectHandle object, void*) -> int {
-        ObjectRecord record{};
-        Vectiq_GetObjectData(vector, object, Vectiq_GetObjectType(object), &record);
-        const bool shows = record.type == VECTIQ_IMAGE || record.pen.color != Vectiq_GetBackgroundColor(vector);
-        Vectiq_FreeObjectData(record.type, &record);
-        return shows ? 0 : RASTIQ_SUCCESS;
-    };
-    return Vectiq_EnumObjects(drawing, passOver, nullptr, 0) == RASTIQ_SUCCESS;
+void warnOfPicture(const Options& options, Vector* drawing, bool isBlank) {
+    const std::string page = "warning: page " + std::to_string(options.page) + " of " + options.input;
+    if (hasObject(drawing, isText) && !hasObject(drawing, isTextWithLength)) {
+        tell(page + " is painted without its texts: no font is installed");
+    } else if (isBlank) {
+        tell(page + " is empty");
+    }
 }
 
 // A value from a file must neither break the list's lines nor steer the terminal.
@@ -242,7 +276,7 @@ void render(const Options& options) {
     Picture picture{PngWriter(destination.path()), BlankWatch(Vectiq_GetBackgroundColor(drawing.pair->vector))};
     paint(options, size, drawing, picture);
     destination.commit();
-    if (picture.watch.isBlank()) warnOfEmptyPage(options);
+    warnOfPicture(options, drawing.pair->vector, picture.watch.isBlank());
 }
 
 void printProperties(const Options& options) {
@@ -269,14 +303,17 @@ void convert(const Options& options) {
     if (format == 0)
         throw Failure(options.output, "drawings are saved as DWF or DWFx; end the name with .dwf or .dwfx");
     KeptDrawing drawing;
-    checkReplacing(options, readDrawing(options, sizeAskedFor(options), drawing));
+    const FileInfoRecord info = readDrawing(options, sizeAskedFor(options), drawing);
+    checkReplacing(options, info, drawing.pair->vector);
 
     Destination destination(options.output);
     const std::u16string output = unicode::from_utf8(destination.path());
     SaveRequest save{output.c_str(), format, FLT_DATA_VECTOR, drawing.pair->vector};
     checkWriting(options, fltSave(&save));
     destination.commit();
-    if (isBlank(drawing.pair->vector)) warnOfEmptyPage(options);
+    if (!hasObject(drawing.pair->vector, isSavedVisibly)) {
+        tell("warning: " + options.output + " shows nothing; images and models are not saved");
+    }
 }
 
 }  // namespace dwfhost

@@ -8,6 +8,7 @@
 #include <csignal>
 #include <cstring>
 #include <optional>
+#include <tuple>
 
 #include "Common/dwffilter.h"
 #include "host/Failure.h"
@@ -75,6 +76,8 @@ Destination::Destination(std::string name) : m_name(std::move(name)) {
         unfinished = nullptr;
         fail(errno);
     }
+    // Who is not in the group may not give it. The mode is meant for that group, and so comes second.
+    if (exists) std::ignore = fchown(file, -1, status.st_gid);
     fchmod(file, exists ? status.st_mode & 0777 : modeOfNewFiles());
     close(file);
 }

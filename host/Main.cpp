@@ -85,13 +85,14 @@ void run(int argc, char** argv) {
         {"info", "Print kind, size, extents and pages", nullptr, {kPage, kSize, kFit}, printInfo},
         {"render",
          "Paint a page into a PNG file",
-         "The picture",
+         "The picture; replaces a file of that name",
          {kPage, kPaintedSize, kFit, kBits, kBackground},
          render},
         {"properties", "Print title, author, dates and the like", nullptr, {}, printProperties},
         {"convert",
          "Save the first page, or another, as DWF or DWFx",
-         "The new drawing; DWFx if it ends in .dwfx or .xps",
+         "The new drawing; DWFx if it ends in .dwfx or .xps.\n"
+         "Replaces a file of that name",
          {kPage},
          convert},
     };

@@ -2,6 +2,8 @@
 
 #include <fontconfig/fontconfig.h>
 
+#include <algorithm>
+#include <array>
 #include <map>
 #include <mutex>
 #include <span>
@@ -9,6 +11,7 @@
 #include <tuple>
 #include <vector>
 
+#include "platform/text/ascii.h"
 #include "platform/text/limits.h"
 #include "platform/text/owned.h"
 #include "platform/text/unicode.h"
@@ -116,17 +119,28 @@ private:
         return serifs ? "Times New Roman" : "Arial";
     }
 
+    // The three go by these names too. What the configuration prefers for them may have a taller cell, so that a text
+    // of the same height comes out smaller.
+    static bool isSecondName(std::string_view name) {
+        return std::ranges::any_of(std::array{"Helvetica", "Times", "Courier"},
+                                   [&](std::string_view second) { return ascii::equal_ignoring_case(name, second); });
+    }
+
     Pattern patternFor(const TextFace& face) const {
         Pattern pattern(m_config ? FcPatternCreate() : nullptr);
         if (!pattern) return nullptr;
         // In front of a name, "@" only asks for vertical writing.
         const std::string name = unicode::to_utf8(std::u16string_view(face.name).substr(face.name.starts_with(u'@')));
-        addFamily(pattern.get(), name.c_str());
+        const bool isSecond = isSecondName(name);
+        if (!isSecond) addFamily(pattern.get(), name.c_str());
         addFamily(pattern.get(), standIn(name, kindOf(face.pitch_family)));
         FcPatternAddInteger(pattern.get(), FC_WEIGHT, face.bold ? FC_WEIGHT_BOLD : FC_WEIGHT_REGULAR);
         FcPatternAddInteger(pattern.get(), FC_SLANT, face.italic ? FC_SLANT_ITALIC : FC_SLANT_ROMAN);
         FcPatternAddBool(pattern.get(), FC_OUTLINE, FcTrue);
         FcConfigSubstitute(m_config.get(), pattern.get(), FcMatchPattern);
+        // A font that really has the name goes first all the same.
+        const FcValue family{FcTypeString, {.s = reinterpret_cast<const FcChar8*>(name.c_str())}};
+        if (isSecond) FcPatternAdd(pattern.get(), FC_FAMILY, family, FcFalse);
         FcDefaultSubstitute(pattern.get());
         return pattern;
     }

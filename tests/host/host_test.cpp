@@ -189,8 +189,11 @@ TEST_F(Host, PipesAndLinksStayWhatTheyAre) {
     EXPECT_TRUE(fs::is_fifo(scratch / "pipe"));
     EXPECT_EQ(Picture(scratch / "piped.png").height, 7);
 
-    succeed("echo old >target; chmod 640 target; ln -s target link; host convert in.w2d link");
+    // Only root may give it any group.
+    const std::string group = succeed("echo old >target; chgrp 12345 target 2>/dev/null; stat -c %g target");
+    succeed("chmod 640 target; ln -s target link; host convert in.w2d link");
     EXPECT_TRUE(fs::is_symlink(scratch / "link"));
+    EXPECT_EQ(succeed("stat -c %g target"), group);
     EXPECT_EQ(fs::status(scratch / "target").permissions(), fs::perms(0640));
     succeed("host convert in.w2d /dev/stdout | cmp - target");
 }
@@ -215,10 +218,24 @@ TEST_F(Host, APageThatShowsNothingGetsAWarning) {
             EXPECT_EQ(succeed("host render in.w2d out.png --size 33x9 " + options),
                       "warning: page 1 of in.w2d is empty\n")
                 << options << opcodes;
-            EXPECT_EQ(succeed("host convert in.w2d out.dwf"), "warning: page 1 of in.w2d is empty\n") << opcodes;
+            EXPECT_EQ(succeed("rm -f out.dwf; host convert in.w2d out.dwf"),
+                      "warning: out.dwf shows nothing; images and models are not saved\n")
+                << opcodes;
         }
         draw("(Color 0,0,0,255) F P 4 0,0 32,0 32,8 0,8 ");
         render("in.w2d --size 33x9 " + options);
+    }
+}
+
+TEST_F(Host, APageThatLosesItsTextsForWantOfAFontGetsAWarning) {
+    writeFile(scratch / "fonts.conf", "<fontconfig><cachedir>cache</cachedir></fontconfig>");
+    const std::string renderWithoutFonts = "FONTCONFIG_FILE=$PWD/fonts.conf " + kHost + " render in.w2d out.png";
+    EXPECT_EQ(succeed(renderWithoutFonts), "");
+    for (const std::string others : {"", "L 0,0 9,9 "}) {
+        draw("(Color 0,0,0,255)" + others + "(Font (Height 9))(Text 0,0 Mill)");
+        EXPECT_EQ(succeed(renderWithoutFonts),
+                  "warning: page 1 of in.w2d is painted without its texts: no font is installed\n");
+        render("in.w2d");
     }
 }
 
@@ -250,7 +267,7 @@ TEST_F(Host, ASetIsNotReplacedByOneOfItsSheets) {
     writeFile(scratch / "two.dwfx", packDwfx(dwfxParts({sheet, sheet})));
     writeFile(scratch / "one.dwfx", packDwfx(dwfxParts({sheet})));
     succeed("cp " + kSet + " three.dwf; ln -s three.dwf link.dwf");
-    const std::string keeps = " pages and would be left with one; name another file\n";
+    const std::string keeps = " sheets or models and would be left with one; name another file\n";
     EXPECT_EQ(run("host convert three.dwf ./three.dwf --page 2").output, "./three.dwf: has 3" + keeps);
     EXPECT_EQ(run("host convert three.dwf link.dwf").output, "link.dwf: has 3" + keeps);
     EXPECT_EQ(run("host convert two.dwfx two.dwfx").output, "two.dwfx: has 2" + keeps);
@@ -350,12 +367,15 @@ std::string jpegImage(int scans = 0, Jpeg kind = Jpeg::eColors) {
     return {bytes, bytes + size};
 }
 
-// The image fills the left half, and a green square behind it in the stream the right one.
-std::string withImage(const std::string& bytes, const std::string& opcode = "Image JPEG") {
+std::string imageAlone(const std::string& bytes, const std::string& opcode = "Image JPEG") {
     std::string hex;
     for (const uint8_t byte : bytes) hex += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
-    return "(" + opcode + " 1 16,16 0,0 100,100 (" + std::to_string(bytes.size()) + " " + hex +
-           ")) F (Color 0,255,0,255) P 4 100,0 200,0 200,100 100,100 ";
+    return "(" + opcode + " 1 16,16 0,0 100,100 (" + std::to_string(bytes.size()) + " " + hex + "))";
+}
+
+// The image fills the left half, and a green square behind it in the stream the right one.
+std::string withImage(const std::string& bytes, const std::string& opcode = "Image JPEG") {
+    return imageAlone(bytes, opcode) + " F (Color 0,255,0,255) P 4 100,0 200,0 200,100 100,100 ";
 }
 
 TEST_F(Host, OfAStreamsImagesOnlyThoseMarkedAsJpegAreShown) {
@@ -375,6 +395,17 @@ TEST_F(Host, OfAStreamsImagesOnlyThoseMarkedAsJpegAreShown) {
     EXPECT_EQ(halves(withImage(pngImage())), shown) << "the decoder goes by the bytes, not by the mark";
     EXPECT_EQ(halves(withImage(pngImage().substr(0, pngImage().size() - 20))), shown)
         << "nothing behind the rows counts";
+}
+
+TEST_F(Host, ADrawingIsNotReplacedByAnEmptyOne) {
+    draw(imageAlone(jpegImage()));
+    succeed("cp in.w2d scan.dwf; cp " + kPlan + " plan.dwf; touch new.dwf");
+    const std::string refusal = ": would be replaced by an empty drawing; images and models are not saved\n";
+    EXPECT_EQ(run("host convert scan.dwf scan.dwf").output, "scan.dwf" + refusal);
+    EXPECT_EQ(run("host convert scan.dwf plan.dwf").output, "plan.dwf" + refusal);
+    succeed("cmp scan.dwf in.w2d && cmp plan.dwf " + kPlan);
+    EXPECT_EQ(succeed("host convert scan.dwf new.dwf"),
+              "warning: new.dwf shows nothing; images and models are not saved\n");
 }
 
 TEST_F(Host, OtherImagesCostAWarningOnly) {

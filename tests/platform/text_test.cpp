@@ -69,7 +69,9 @@ TEST(TextExtent, AMissingFaceIsReplacedByOneOfItsKind) {
                                                          {{u""}, u"Arial"},
                                                          {{u"no such face", 0, 0x01}, u"Courier New"},
                                                          {{u"no such face", 0, 0x10}, u"Times New Roman"},
-                                                         {{u"Helvetica", 0, 0x10}, u"Helvetica"},
+                                                         {{u"Helvetica", 0, 0x10}, u"Arial"},
+                                                         {{u"times"}, u"Times New Roman"},
+                                                         {{u"Courier"}, u"Courier New"},
                                                          {{u"@Courier New"}, u"Courier New"}};
     for (const auto& [face, standIn] : cases) EXPECT_EQ(widthOf(face, u"Mill"), widthOf({standIn}, u"Mill"));
     EXPECT_NE(widthOf({u"Arial"}, u"Mill"), widthOf({u"Courier New"}, u"Mill"));
