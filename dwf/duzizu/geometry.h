@@ -68,11 +68,15 @@ struct WT_Point_Double {
 struct WT_Transform {
     WT_Logical_Point translation;
     double x_scale = 1, y_scale = 1;
-    int32_t rotation = 0;  // degrees, counter-clockwise: 0, 90, 180 or 270
+    int32_t rotation = 0;                    // degrees, counter-clockwise: 0, 90, 180 or 270
+    int32_t turned_side = w2d::logical_max;  // of the square from 0,0 that stays in its place when turned
 
     WT_Transform() = default;
     // Throws `Usage_Error` for any other rotation.
     WT_Transform(WT_Logical_Point translation, double x_scale, double y_scale, int32_t rotation = 0);
+
+    // For points that are counted from another one, which is transformed by itself: scales, and turns about 0,0.
+    WT_Transform without_move() const;
 };
 
 // As one 32-bit word it reads 0xAARRGGBB. Streams and texts carry red, green, blue, alpha.

@@ -76,15 +76,17 @@ WT_Result replay(const WT_Object& object, WT_File& file) {
     if (object.object_kind() == WT_Object::Attribute) return replay_attribute(object, file);
 
     WT_Rendition& wanted = file.wanted_rendition();
-    const bool is_text = object.class_id() == WT_Object::Text_ID;
+    const WT_Object::WT_ID id = object.class_id();
+    const bool is_text = id == WT_Object::Text_ID;
+    const bool is_list = id == WT_Object::Macro_Definition_ID || id == WT_Object::Overpost_ID;
     const WT_Fill fill = std::as_const(wanted).fill();
     if (is_text) take_effect(object, wanted);
     WT_TRY(object.serialize(file));
     if (!object.materialized) return WT_Result::Success;
     // What follows must look as in the stream that it was read from. There the fill stayed, which a line or a macro
-    // turns off for itself, and so did the attributes inside an overpost.
+    // turns off for itself, and so did the attributes inside an overpost, unless that stood on a page.
     if (!fill.equals(std::as_const(wanted).fill())) wanted.fill() = fill;
-    if (!is_text) take_effect(object, wanted);
+    if (is_list && static_cast<const WT_Object_Stream&>(object).acts_outside()) take_effect(object, wanted);
     return WT_Result::Success;
 }
 

@@ -1,3 +1,4 @@
+#include "dwf/duzizu/drawables/polyline.h"
 #include "tests/w2d/streams.h"
 
 using namespace w2d_test;
@@ -75,9 +76,12 @@ TEST(Color, SearchesForAnIndexAsAsked) {
 }
 
 TEST(Color, AnIndexBeyondOneByteGoesOutAsItsValue) {
-    const WT_Color color(299, map_of(std::vector(300, blue)));
-    EXPECT_EQ(written(color, Binary), bytes("03 0000FFFF"));
-    EXPECT_EQ(written(color, ASCII), "\r\nC 299");
+    for (Form form : {ASCII, Binary}) {
+        Writer writer(form);
+        writer.wanted_rendition().color_map() = map_of(std::vector(300, blue));
+        EXPECT_EQ(WT_Color(299, writer.wanted_rendition().color_map()).serialize(writer), WT_Result::Success);
+        EXPECT_TRUE(writer.body().ends_with(form == ASCII ? "\r\nC 299" : bytes("03 0000FFFF")));
+    }
 }
 
 TEST(Color, AChangedMapPrecedesTheIndex) {
@@ -89,6 +93,29 @@ TEST(Color, AChangedMapPrecedesTheIndex) {
         EXPECT_EQ(wanted.sync(writer, mask), WT_Result::Success);
         EXPECT_EQ(writer.body(), bytes("'{' 0C000000 0100 02 FF0000FF 0000FFFF '}c' 01"));
     }
+}
+
+TEST(Color, AnIndexOfAnotherMapGoesOutAsItsValue) {
+    const WT_Logical_Point line[] = {{0, 0}, {1, 1}};
+    for (Form form : {ASCII, Binary}) {
+        Writer writer(form, 55);
+        WT_Rendition& wanted = writer.wanted_rendition();
+        wanted.color_map() = map_of({blue, red});
+        wanted.color() = WT_Color(1, wanted.color_map());
+        wanted.page_group().background = wanted.color();
+        wanted.page_group().changed |= WT_Rendition_Page_Group::Background_Bit;
+        wanted.color_map() = map_of({red, blue});
+        EXPECT_EQ(WT_Polyline(2, line, false).serialize(writer), WT_Result::Success);
+        Reader reader(writer.finish());
+        EXPECT_EQ(reader.rendition().color().rgba(), red);
+        EXPECT_EQ(reader.rendition().page_group().background.color().rgba(), red);
+    }
+}
+
+TEST(Color, AnIndexThatIsSetAloneStandsForTheEntry) {
+    WT_Color color;
+    color.set_index(5);
+    EXPECT_EQ(written(color, ASCII), "\r\nC 5");
 }
 
 TEST(ColorMap, DefaultPalettesFollowTheVersion) {

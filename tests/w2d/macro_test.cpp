@@ -91,6 +91,37 @@ TEST(Macro, OnlyItsOriginsAndFillsTakeEffect) {
     EXPECT_EQ(reader.first<WT_Macro_Definition>().bounds(), WT_Logical_Box({{0, 0}, {20, 20}}));
 }
 
+// A point of a symbol, where the symbol is drawn, must come to where the transform takes that place.
+TEST(Macro, ItsSymbolIsScaledAndTurnedButMovedOnlyOnce) {
+    for (const int32_t rotation : {0, 90, 180, 270}) {
+        SCOPED_TRACE(rotation);
+        const WT_Transform transform({1000, -300}, 2, 3, rotation);
+        const WT_Logical_Point place(500, 400);
+        WT_Macro_Definition macro(1, 1);
+        auto* const inner = new WT_Overpost;
+        inner->add(new WT_Polyline(3, path, false));
+        macro.add(new WT_Polyline(3, path, false));
+        macro.add(inner);
+        for (Form form : {ASCII, Binary}) {
+            Writer plain(form), moving(form);
+            applying(transform)(moving);
+            for (Writer* writer : {&plain, &moving}) {
+                macro.serialize(*writer);
+                WT_Macro_Draw(1, &place, false).serialize(*writer);
+            }
+            const Reader written(moving.finish()), read(plain.finish(), Whole, applying(transform));
+            for (const Reader* reader : {&written, &read}) {
+                const WT_Logical_Point at = reader->first<WT_Macro_Draw>().points()[0];
+                auto& found = reader->first<WT_Macro_Definition>();
+                for (WT_Object* object : {&found[0], &dynamic_cast<WT_Overpost&>(found[1])[0]}) {
+                    const auto symbol = dynamic_cast<WT_Polyline&>(*object).points();
+                    for (size_t i = 0; i < 3; ++i) EXPECT_EQ(at + symbol[i], (place + path[i]).transform(transform));
+                }
+            }
+        }
+    }
+}
+
 TEST(Overpost, IsWrittenBehindTheDelayedDrawable) {
     WT_Overpost overpost(WT_Overpost::All_Fit, false, true);
     expect_round_trip(overpost, Binary, "(Overpost AllFit False True )");

@@ -135,7 +135,7 @@ Page by_hand(const std::string& markup, const std::string& side_elements) {
             "<W2X VersionMajor='7' VersionMinor='0' NamePrefix='N'>" + side_elements + "</W2X>"};
 }
 
-WT_Result read(Page page, const std::function<void(WT_Object&, WT_XAML_File&)>& visit) {
+WT_Result read(Page page, const std::function<void(WT_Object&, WT_XAML_File&)>& visit, WT_File* copy) {
     WT_XAML_File file;
     file.set_file_mode(WT_File::Read);
     file.xamlInputStream = std::make_unique<From_Archive>(page.xaml, page.budget);
@@ -144,7 +144,7 @@ WT_Result read(Page page, const std::function<void(WT_Object&, WT_XAML_File&)>& 
     EXPECT_OK(file.setPageTransform(page.transform, 10, 10, 1));
     WT_Result result = file.open();
     while (result == WT_Result::Success) {
-        result = file.read_and_dispatch_next();
+        result = copy ? file.read_and_dispatch_next_into(*copy) : file.read_and_dispatch_next();
         if (file.current_object()) visit(*file.current_object(), file);
     }
     EXPECT_OK(file.close());

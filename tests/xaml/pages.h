@@ -48,7 +48,8 @@ Page write(const std::function<void(WT_XAML_File&)>& draw, const WT_Matrix2D& tr
 Page by_hand(const std::string& markup, const std::string& side_elements);
 
 // Calls `visit` behind the action of each object, the header and the end too. Returns what ended the loop.
-WT_Result read(Page page, const std::function<void(WT_Object&, WT_XAML_File&)>& visit);
+// With `copy`, each object is written there too.
+WT_Result read(Page page, const std::function<void(WT_Object&, WT_XAML_File&)>& visit, WT_File* copy = nullptr);
 // The class, and for shapes, texts and the simplest attributes the value: "Polyline 0,0 10,5", "Color #FF0000".
 std::string describe(const WT_Object& object);
 // The objects between header and end, which it expects to reach; or only the drawables among them.

@@ -1,5 +1,6 @@
 // Objects go into a page and come out as they were, with merging on and off.
 
+#include "tests/w2d/streams.h"
 #include "tests/xaml/pages.h"
 
 namespace xaml_test {
@@ -459,6 +460,36 @@ Trace contents(const WT_Object_Stream& list) {
     return lines;
 }
 
+TEST_P(RoundTrip, TheFilesTransformReachesTheListsOfTheSideFile) {
+    for (const int32_t rotation : {0, 90}) {
+        const WT_Transform transform({1, 2}, 2, 2, rotation);
+        const Page page = write([&](WT_File& file) {
+            file.options.apply_transform = true;
+            file.options.transform = transform;
+            WT_XAML_Macro_Definition macro(0, 1);
+            WT_XAML_Overpost overpost(WT_Overpost::All, true, true);
+            for (WT_Object_Stream* list : std::initializer_list<WT_Object_Stream*>{&macro, &overpost}) {
+                list->add(new WT_XAML_Polyline(line));
+                list->add(new WT_Text(corner[0], "a"));
+                EXPECT_OK(list->serialize(file));
+            }
+        });
+        Points symbol, moved;
+        for (const WT_Logical_Point point : corner) {
+            moved.push_back(point.transform(transform));
+            symbol.push_back(moved.back() - WT_Logical_Point().transform(transform));
+        }
+        const auto expected = [](const Points& points) {
+            return Trace{describe(through<WT_Polyline>(points)), describe(WT_Text(points[0], "a"))};
+        };
+        std::vector<Trace> lists;
+        read(page, [&](WT_Object& object, WT_File&) {
+            if (auto* list = dynamic_cast<WT_Object_Stream*>(&object)) lists.push_back(contents(*list));
+        });
+        EXPECT_EQ(lists, (std::vector{expected(symbol), expected(moved)}));
+    }
+}
+
 TEST_P(RoundTrip, MacrosAndOverpostsKeepTheirObjects) {
     const auto strip = through<WT_XAML_Polytriangle>(corner);
     const Page page = write([&](WT_File& file) {
@@ -527,6 +558,35 @@ TEST_P(RoundTrip, OverpostsKeepTheirPlaceAndAttributes) {
     });
     EXPECT_EQ(objects, (Trace{"PolylineColor #FFFFFF 0", "OverpostColor #010000 1", "Polygon Color #020000 2 hidden",
                               "OverpostColor #020000 2 hidden", "OverpostColor #030000 1"}));
+}
+
+TEST_P(RoundTrip, ACopyLeavesTheAttributesOfAnOverpostToIt) {
+    const Page page = write([](WT_XAML_File& file) {
+        file.wanted_rendition().color() = WT_Color(1, 0, 0);
+        file.wanted_rendition().layer() = WT_Layer(file, 1, "Outside");
+        WT_XAML_Overpost overpost(WT_Overpost::All, true, true);
+        overpost.add(new WT_Color(2, 0, 0));
+        overpost.add(new WT_Layer(file, 2, "Inside"));
+        overpost.add(new WT_XAML_Polyline(line));
+        EXPECT_OK(overpost.serialize(file));
+        EXPECT_OK(area.serialize(file));
+    });
+    Trace seen;
+    const auto look = [&](WT_Object& object, WT_File& file) {
+        if (object.class_id() != WT_Object::Polygon_ID) return;
+        seen.push_back(describe(file.rendition().color()) + ' ' +
+                       std::to_string(file.rendition().layer().layer_number()));
+    };
+    w2d_test::Writer stream(w2d_test::Binary);
+    EXPECT_EQ(read(page, look, &stream), WT_Result::End_Of_Drawing);
+    w2d_test::Plain_Source copy(stream.finish());
+    while (copy.file.read_and_dispatch_next() == WT_Result::Success) look(*copy.file.current_object(), copy.file);
+    read(write([&](WT_File& target) {
+             read(
+                 page, [](WT_Object&, WT_File&) {}, &target);
+         }),
+         look);
+    EXPECT_EQ(seen, Trace(3, "Color #010000 1"));
 }
 
 TEST_P(RoundTrip, AHiddenOverpostDoesNotHideTheMacroDrawBehindIt) {

@@ -122,6 +122,10 @@ WT_Result Object_Stream<Self, Plain>::write_stream(WT_XAML_File& file, std::stri
     WT_TRY(stream.open());
     stream.list_depth = 1;
     stream.in_macro = std::same_as<Plain, WT_Macro_Definition>;
+    // The objects are transformed as the page is. Its font has been already.
+    stream.options.apply_transform = file.options.apply_transform;
+    stream.options.transform = file.options.transform;
+    stream.rendition().font().follow_transform(stream);
     WT_TRY(stream.write(head));
     WT_TRY(this->WT_Object_Stream::serialize(stream));
     WT_TRY(stream.write(')'));

@@ -18,6 +18,7 @@ public:
 
     // Takes the objects of the first opcode of its own class in the stream. Without one, it stays empty.
     WT_Result parseCData(std::string_view text, WT_XAML_File& file);
+    bool acts_outside() const override { return false; }
 
 protected:
     // The element. `head` is the beginning of the opcode, up to its objects.

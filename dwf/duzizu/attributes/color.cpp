@@ -40,8 +40,13 @@ WT_Result WT_File::read_text(WT_Color& color, bool allow_index) {
 
 void WT_Color::set(int32_t index, const WT_Color_Map& map) {
     m_index = index;
+    m_index_alone = false;
     if (!map.contains(index)) throw WT_Result(WT_Result::Usage_Error);
     m_rgba = map[index];
+}
+
+bool WT_Color::has_index_in(const WT_Color_Map& map) const {
+    return m_index != no_index && (m_index_alone || (map.contains(m_index) && map[m_index] == m_rgba));
 }
 
 int32_t WT_Color::map_to_index(WT_Color_RGBA rgba, Index_Search search, const WT_Color_Map& map) {
@@ -78,8 +83,9 @@ WT_Result WT_Color::read(const WT_Opcode& opcode, WT_File& file) {
 }
 
 int32_t WT_Color::index_to_write(WT_File& file) const {
-    if (m_index != no_index || !file.options.allow_indexed_colors) return m_index;
-    return map_to_index(m_rgba, m_search, map_of(file.wanted_rendition()));
+    const WT_Color_Map& map = map_of(file.wanted_rendition());
+    if (has_index_in(map)) return m_index;
+    return file.options.allow_indexed_colors ? map_to_index(m_rgba, m_search, map) : no_index;
 }
 
 WT_Result WT_Color::serialize(WT_File& file) const {
@@ -102,7 +108,7 @@ WT_Result WT_Background::read(const WT_Opcode& opcode, WT_File& file) {
 WT_Result WT_Background::serialize(WT_File& file) const {
     if (targets_package(file)) return WT_Result::Success;
     WT_TRY(preamble(file));
-    if (file.options.allow_indexed_colors && m_color.index() >= 0) {
+    if (file.options.allow_indexed_colors && m_color.has_index_in(map_of(file.wanted_rendition()))) {
         return write_ascii(file, changed_map, new_line, "(Background ", m_color.index(), ')');
     }
     return write_ascii(file, new_line, "(Background ", m_color.rgba(), ')');

@@ -34,11 +34,18 @@ public:
     void set(WT_Color_RGBA rgba) {
         m_rgba = rgba;
         m_index = no_index;
+        m_index_alone = false;
     }
+    // Whether a reader who has that map gets the colour from its index.
+    bool has_index_in(const WT_Color_Map& map) const;
 
     WT_Color_RGBA rgba() const { return m_rgba; }
     int32_t index() const { return m_index; }
-    void set_index(int32_t index) { m_index = index; }
+    // Leaves the value alone: what is written is the index, whatever the map holds there.
+    void set_index(int32_t index) {
+        m_index = index;
+        m_index_alone = true;
+    }
     Index_Search index_search() const { return m_search; }
     void set_index_search(Index_Search search) { m_search = search; }
     auto fields() const { return std::tie(m_rgba, m_index); }
@@ -56,6 +63,7 @@ private:
 
     WT_Color_RGBA m_rgba{255, 255, 255};
     int32_t m_index = no_index;
+    bool m_index_alone = false;
     Index_Search m_search = Index_Search_None;
 };
 

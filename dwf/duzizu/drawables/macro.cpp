@@ -22,6 +22,7 @@ WT_Logical_Box WT_Macro_Definition::bounds() {
 WT_Result WT_Macro_Definition::read_operands(const WT_Opcode& opcode, WT_File& file) {
     WT_Fill& fill = file.rendition().fill();
     const Override inside(fill, WT_Fill(m_fill_inside));
+    const Override unmoved(file.options.transform, file.options.transform.without_move());
     const WT_Result result = read_with_head(opcode, file);
     m_fill_inside = !materialized && fill.fill();
     return result;

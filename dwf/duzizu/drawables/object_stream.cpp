@@ -40,6 +40,9 @@ bool WT_Object_Stream::next() {
 
 WT_Result WT_Object_Stream::serialize(WT_File& file) const {
     if (m_objects.empty()) return WT_Result::Success;
+    // The points of a macro are counted from where it will be drawn.
+    const WT_Transform& transform = file.options.transform;
+    const Override unmoved(file.options.transform, file.in_macro ? transform.without_move() : transform);
     WT_TRY(file.write('('));
     for (const auto& object : m_objects) WT_TRY(replay(*object, file));
     WT_TRY(file.flush_deferred_drawable());

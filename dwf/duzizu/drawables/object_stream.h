@@ -43,6 +43,8 @@ public:
     WT_Result read(const WT_Opcode& enclosing, WT_File& file) override;
     // Sees each object that is read, before it is added. A failure ends the reading.
     virtual WT_Result accept(WT_Object&, WT_File&) { return WT_Result::Success; }
+    // Whether attributes inside the list can hold behind it, as they do in a stream. Those of a page end with it.
+    virtual bool acts_outside() const { return true; }
 
 protected:
     // For the opcodes that are a head, the list and ")". Both call the class for its head.
