@@ -55,6 +55,18 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
           "Polyline 0,0 5,0", "Line_Pattern 3",   "Polyline 0,0 5,0", "Line_Weight 0",    "Line_Pattern 1",
           "Polyline 0,0 5,0", "Line_Weight 60",   "Line_Pattern 2",   "Polyline 0,0 5,0", "Line_Weight 0",
           "Line_Pattern 1",   "Polyline 0,0 5,0", "Line_Weight 7",    "Line_Pattern 2",   "Polyline 0,0 5,0"}},
+        {"pens and hatches of the side file that are those of the element without a name before them",
+         "<Path Name='N0'" + short_line + "<Path" + short_line + "<Path Name='N1'" + short_line + "<Path Name='N2'" +
+             fill + "Data='M0,10000h1v-1z'/><Path" + fill + "Data='M0,10000h1v-1z'/><Path Name='N3'" + fill +
+             "Data='M0,10000h1v-1z'/>",
+         "<RenditionSync refName='N0'><Line_Weight Weight='80'/><Line_Pattern Id='2'/></RenditionSync>"
+         "<RenditionSync refName='N1'><Line_Weight Weight='0'/><Line_Pattern Id='1'/></RenditionSync>"
+         "<RenditionSync refName='N2'><Fill_Pattern Value='3' Scale='1'/></RenditionSync>"
+         "<RenditionSync refName='N3'><Fill_Pattern Value='1' Scale='1'/></RenditionSync>",
+         {"Line_Weight 80", "Line_Pattern 2", "Polyline 0,0 5,0", "Line_Weight 0", "Line_Pattern 1", "Polyline 0,0 5,0",
+          "Line_Weight 0", "Line_Pattern 1", "Polyline 0,0 5,0", "Fill_Pattern", "Fill on",
+          "Polytriangle 0,0 1,0 1,1 0,0", "Fill_Pattern", "Polytriangle 0,0 1,0 1,1 0,0", "Fill_Pattern",
+          "Polytriangle 0,0 1,0 1,1 0,0"}},
         {"both brushes, and neither",
          "<Path Name='N0' Fill='#FF0000' Stroke='#0000FF' Data='M0,10000h5v-5zh9'/><Path Name='N1' Data='M0,0h5'/>"
          "<Path Name='N2' Fill='#FF0000' Stroke='#0000FF' Data='M0,10000a5,5 0 1 1 1,1m0,0a5,5 0 0 0 1,1'/>",

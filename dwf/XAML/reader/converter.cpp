@@ -277,6 +277,8 @@ void XamlConverter::begin_turn(bool is_named) {
     m_is_named = is_named;
     m_has_path = false;
     if (!is_named) return;
+    // A new line pattern ends the dashes before it. One that is given back doesn't.
+    if (m_queue.findById(WT_Object::Line_Pattern_ID)) std::get<std::optional<Loan<WT_Dash_Pattern>>>(m_loans).reset();
     give_back<WT_Line_Weight>(m_file.in_force().line_weight());
     give_back<WT_Line_Pattern>(m_file.in_force().line_pattern());
     give_back<WT_Dash_Pattern>(m_file.in_force().dash_pattern());
@@ -298,9 +300,8 @@ void XamlConverter::borrow(const Attribute& in_force, const Attribute& value) {
 template <class Attribute>
 void XamlConverter::give_back(const Attribute& in_force) {
     auto& loan = std::get<std::optional<Loan<Attribute>>>(m_loans);
-    if (loan && m_file.latest(in_force) == loan->lent) {
+    if (loan && !m_queue.findById(in_force.class_id()))
         queue_complete(std::make_unique<Class_For<Attribute>>(loan->owner));
-    }
     loan.reset();
 }
 
