@@ -122,6 +122,7 @@ public:
         if (Plain& member = member_like(*this, file.rendition()); &member != this) member = *this;
         Plain& wanted = member_like(*this, file.wanted_rendition());
         if (&wanted != this && !insists) wanted = *this;
+        if (!insists) file.wanted_rendition().settle(*this);
     }
 
 protected:

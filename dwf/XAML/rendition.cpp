@@ -33,6 +33,7 @@ void WT_XAML_Rendition::take_attributes(const WT_XAML_Rendition& other) {
     m_members.font.replace(other.m_members.font);
     m_members.line_style.replace(other.m_members.line_style);
     changed = other.changed;
+    m_touched = other.m_touched;
     m_insisting = other.m_insisting;
     readers_color = other.readers_color;
 }

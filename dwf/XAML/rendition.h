@@ -9,6 +9,8 @@ class XamlBrush;
 // Block references, markers and, but for the view, the page group have no form there and are never written.
 class WT_XAML_Rendition final : public WT_Rendition {
 public:
+    using WT_Rendition::WT_Rendition;
+
 #define WT_MEMBER(Name, field, id, bit)            \
     xaml::Class_For<WT_##Name>& field() override { \
         touch(Name##_Bit);                         \

@@ -19,13 +19,15 @@ template <class Attribute>
 void enter(const Attribute& attribute, WT_File& file, Attribute& (WT_Rendition::*edit)(),
            const Attribute& (WT_Rendition::*get)() const, uint32_t bit) {
     WT_Rendition &in_force = file.rendition(), &wanted = file.wanted_rendition();
-    if (file.in_macro || attribute.equals((in_force.*get)())) return;
+    if (file.in_macro) return;
+    const bool is_new = !attribute.equals((in_force.*get)());
     if (wanted.insists(attribute, in_force)) {
-        wanted.changed |= bit;
+        if (is_new) wanted.changed |= bit;
     } else {
-        (wanted.*edit)() = attribute;
+        if (is_new || !attribute.equals((std::as_const(wanted).*get)())) (wanted.*edit)() = attribute;
+        wanted.settle(attribute);
     }
-    (in_force.*edit)() = attribute;
+    if (is_new) (in_force.*edit)() = attribute;
 }
 
 }  // namespace
@@ -62,17 +64,25 @@ WT_Rendition::WT_Rendition(const WT_Rendition& other)
     : m_page_group(other.m_page_group), m_drawing_info(other.m_drawing_info), m_plot_info(other.m_plot_info) {
     take(other, UINT32_MAX);
     changed = other.changed;
+    m_touched = other.m_touched;
+    m_insisting = other.m_insisting;
+    m_original = other.m_original;
 }
 
 WT_Rendition& WT_Rendition::operator=(const WT_Rendition& other) {
     if (this == &other) return *this;
-    const uint32_t different = differences(other), put_back = m_put_back | different;
-    uint32_t to_write = changed | different;
+    uint32_t to_write = changed | differences(other);
     // A line pattern ends the dashes before it.
     if (to_write & Line_Pattern_Bit) to_write |= Dash_Pattern_Bit;
     take(other, UINT32_MAX);
     changed = to_write;
-    m_put_back = put_back;
+    // What another file has, the program has not set here.
+    if (m_original != this || other.m_original == this) {
+        m_original = other.m_original;
+        m_touched = other.m_touched;
+        // The copy does not know what became of the members that were not written yet.
+        m_insisting = other.m_insisting | (m_insisting & other.m_touched);
+    }
     // The link of an attribute that needs no writing has been used up.
     if (!(to_write & bit_of(attribute_url().attribute_id()))) clear_attribute_url();
     m_page_group = other.m_page_group;
@@ -88,12 +98,12 @@ void WT_Rendition::take(const WT_Rendition& other, uint32_t bits) {
 #define WT_MEMBER(Name, field, id, bit) \
     if (bits & bit) field() = other.field();
 #include "dwf/duzizu/classes.def"
-    m_put_back |= bits;
+    m_touched &= ~bits;
 }
 
 bool WT_Rendition::insists(const WT_Attribute& attribute, const WT_Rendition& in_force) {
     const uint32_t bit = bit_of(attribute.class_id()) & independent;
-    if (changed & ~m_put_back & bit && !member(bit).operator==(in_force.member(bit))) m_insisting |= bit;
+    if (m_touched & bit && !member(bit).operator==(in_force.member(bit))) m_insisting |= bit;
     return m_insisting & bit;
 }
 
@@ -137,9 +147,9 @@ WT_Result WT_Rendition::sync_members(WT_File& file, uint32_t bits) {
         };
         const WT_Attribute& attribute = written_member(*this);
         const bool has_link = members.attribute_url().attribute_id() == attribute.class_id();
-        if (bit & independent & ~(m_insisting | m_put_back) && !attribute.operator==(written_member(file.rendition())))
+        if (bit & independent & m_touched & ~m_insisting && !attribute.operator==(written_member(file.rendition())))
             m_insisting |= bit;
-        m_put_back &= ~bit;
+        m_touched &= ~bit;
 
         if (has_link) result.keep_first(members.attribute_url().sync(file));
         result.keep_first(attribute.sync(file));

@@ -50,6 +50,9 @@ public:
     };
 
     WT_Rendition() = default;
+    // The wanted one of a file, which knows its copies.
+    struct Wanted {};
+    explicit WT_Rendition(Wanted) : m_original(this) {}
     // A copy has no register of links.
     WT_Rendition(const WT_Rendition& other);
     // Puts back what a copy has saved, or takes over what another file has. The members that differ count as changed.
@@ -92,15 +95,18 @@ public:
     // Of the wanted rendition, about an attribute that a program writes by itself: whether another one has been set
     // here. That is written again before the next drawable. Otherwise what is written becomes the wanted one.
     bool insists(const WT_Attribute& attribute, const WT_Rendition& in_force);
+    // In the second case, behind the assignment: the program has not set it here.
+    void settle(const WT_Attribute& attribute) { m_touched &= ~bit_of(attribute.class_id()); }
 
 protected:
     void touch(uint32_t bit) {
         changed |= bit;
-        m_put_back &= ~bit;
+        m_touched |= bit;
     }
     // The changed members among `bits`, lowest first.
     WT_Result sync_members(WT_File& file, uint32_t bits);
 
+    uint32_t m_touched = 0;    // members that the program may have set since they were last written
     uint32_t m_insisting = 0;  // members that were set to something else than was in force
 
 private:
@@ -108,7 +114,7 @@ private:
     static uint32_t bit_of(int32_t class_id);
     const WT_Attribute& member(uint32_t bit) const;
 
-    uint32_t m_put_back = 0;  // members that `take` has changed last: these do not insist by that
+    const WT_Rendition* m_original = nullptr;  // the wanted rendition that this is, or is a copy of
     WT_Rendition_Page_Group m_page_group;
     WT_Drawing_Info m_drawing_info;
     WT_Plot_Info m_plot_info;

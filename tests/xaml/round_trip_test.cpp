@@ -177,6 +177,49 @@ TEST_P(RoundTrip, AttributesAreSavedAndPutBackAroundABlock) {
     expect_read_back(page, R::All_Bits);
 }
 
+TEST_P(RoundTrip, WhatIsPutBackGoesBeforeWhatAProgramWritesItselfOnlyIfItWasWanted) {
+    const auto program = [](WT_File& file) {
+        WT_Rendition& wanted = file.wanted_rendition();
+        for (int i = 0; i < 3; ++i) {
+            const WT_Rendition before = wanted;
+            EXPECT_OK(WT_XAML_Color(0, 0, 255).serialize(file));
+            EXPECT_OK(area.serialize(file));
+            wanted = before;
+        }
+        WT_Rendition walls;
+        walls = wanted;
+        walls.color() = WT_Color(255, 0, 0);
+        wanted = walls;
+        EXPECT_OK(WT_XAML_Color(0, 0, 255).serialize(file));
+        EXPECT_OK(area.serialize(file));
+
+        wanted.layer() = WT_Layer(file, 1);
+        const WT_Rendition before = wanted;
+        wanted.layer() = WT_Layer(file, 2);
+        for (const int defined : {3, 4}) {
+            wanted = before;
+            EXPECT_OK(WT_XAML_Layer(file, defined).serialize(file));
+            EXPECT_OK(area.serialize(file));
+        }
+    };
+    Trace seen;
+    const auto look = [&](WT_Object& object, WT_File& file) {
+        if (object.class_id() != WT_Object::Polygon_ID) return;
+        seen.push_back(describe(file.rendition().color()) + ' ' +
+                       std::to_string(file.rendition().layer().layer_number()));
+    };
+    const std::string blue = "Color #0000FF 0", red = "Color #FF0000 ";
+    const Trace expected = {blue, blue, blue, red + '0', red + '1', red + '1'};
+    read(write(program), look);
+    EXPECT_EQ(seen, expected);
+    seen.clear();
+    w2d_test::Writer stream(w2d_test::Binary);
+    program(stream);
+    w2d_test::Plain_Source copy(stream.finish());
+    while (copy.file.read_and_dispatch_next() == WT_Result::Success) look(*copy.file.current_object(), copy.file);
+    EXPECT_EQ(seen, expected);
+}
+
 TEST_P(RoundTrip, LineStylesTravelInBothDocuments) {
     WT_Line_Style style;
     style.adapt_patterns().set(true);
