@@ -23,16 +23,29 @@ int StartDrawing(Vector* vector, LayerTable& layers) {
     return Vectiq_SetBackgroundColor(vector, kWhite);
 }
 
-// What a drawing that names no background is shown on: the colour of the paper or of a preview, or white, unless most
-// of it would vanish there. Writers that know no paper may call it black, and draw in black on it. A stream that
+// Whether a drawing was made for the ground on which `shown` is seen and `lost` is not: the frame and the lines of a
+// plan go around the few things that have the other colour for a reason, such as a title on a strip. Areas may be
+// masks, and where there are others, texts may all stand on those.
+bool WasMadeFor(const Ink& shown, const Ink& lost, const Ink& colored) {
+    Bounds outer = shown.lines, inner = lost.lines;
+    inner.add(lost.texts);
+    if (!lost.hasAreas && !colored.hasAreas) outer.add(shown.texts);
+    return outer.holds(inner) && outer != inner;
+}
+
+// What a drawing that names no background is shown on: the colour of the paper or of a preview, or white, unless it was
+// clearly made for another. Writers that know no paper may call it black, and draw in black on it. A stream that
 // `beginsOnBlack` has white lines by default, and its writer may state only what differs.
 RastiqColor DefaultBackground(const LoadContext& context, bool beginsOnBlack) {
     const RastiqColor known =
         context.paper ? SwapRedAndBlue(context.paper->color()) : Vectiq_GetBackgroundColor(context.vector);
-    const InkTally &white = context.whiteInk, &dark = context.darkInk;
-    // Black areas on black may be masks, unless there is nothing else.
-    if (known == kBlack) return dark.lines > white.lines || (context.isAllDark && dark.areas > 0) ? kWhite : kBlack;
-    return known == kWhite && beginsOnBlack && white.lines > dark.lines + dark.areas ? kBlack : known;
+    const Ink &white = context.whiteInk, &dark = context.darkInk, &colored = context.coloredInk;
+    if (known == kBlack) {
+        const bool isAllDark = dark != Ink() && white == Ink() && colored == Ink();
+        return isAllDark || WasMadeFor(dark, white, colored) ? kWhite : kBlack;
+    }
+    const bool mayBeOnBlack = known == kWhite && beginsOnBlack && !context.hasBlackLines;
+    return mayBeOnBlack && WasMadeFor(white, dark, colored) ? kBlack : known;
 }
 
 }  // namespace

@@ -116,12 +116,17 @@ bool IsDark(RastiqColor color) {
 // An image's pen means nothing.
 void NoteInk(LoadContext& context, const ObjectRecord& record) {
     if (record.type == VECTIQ_IMAGE) return;
-    const bool isDark = IsDark(record.pen.color);
-    context.isAllDark &= isDark;
-    if (!isDark && record.pen.color != 0xFFFFFF) return;
-    InkTally& ink = isDark ? context.darkInk : context.whiteInk;
-    const bool isArea = record.type != VECTIQ_TEXT && record.brush.style != VECTIQ_BRUSH_HOLLOW;
-    (isArea ? ink.areas : ink.lines) += record.pointCount;
+    const RastiqColor color = record.pen.color;
+    Ink& ink = IsDark(color) ? context.darkInk : color == 0xFFFFFF ? context.whiteInk : context.coloredInk;
+    const bool isText = record.type == VECTIQ_TEXT;
+    if (!isText && record.brush.style != VECTIQ_BRUSH_HOLLOW) {
+        ink.hasAreas = true;
+        return;
+    }
+    context.hasBlackLines |= !isText && color == 0;
+    const double x = record.radiusX, y = record.radiusY;
+    for (const Point3& point : std::span(record.points, record.pointCount))
+        (isText ? ink.texts : ink.lines).add({point.x - x, point.y - y, point.x + x, point.y + y});
 }
 
 int Add(LoadContext& context, const ObjectRecord& record, ObjectHandle& object) {

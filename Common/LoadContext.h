@@ -3,6 +3,8 @@
 // The state of one reading call: its input, and what the W2D actions keep from one object to the next.
 // All that it holds is given back when it dies.
 
+#include <algorithm>
+#include <cmath>
 #include <optional>
 #include <string>
 
@@ -29,10 +31,26 @@ struct LayerTable {
     std::optional<LayerHandle> initial;
 };
 
-// How many points have a colour. A text is one of the lines, and has a single point, since it may stand on a strip of
-// another colour.
-struct InkTally {
-    size_t lines = 0, areas = 0;
+// Around points of the stream; nothing at first.
+struct Bounds {
+    void add(const Bounds& other) {
+        left = std::min(left, other.left), right = std::max(right, other.right);
+        bottom = std::min(bottom, other.bottom), top = std::max(top, other.top);
+    }
+    bool holds(const Bounds& other) const {
+        return left <= other.left && right >= other.right && bottom <= other.bottom && top >= other.top;
+    }
+    bool operator==(const Bounds&) const = default;
+
+    double left = INFINITY, bottom = INFINITY, right = -INFINITY, top = -INFINITY;
+};
+
+// What is drawn in one kind of colour.
+struct Ink {
+    bool operator==(const Ink&) const = default;
+
+    Bounds lines, texts;
+    bool hasAreas = false;
 };
 
 struct LoadContext {
@@ -64,8 +82,8 @@ struct LoadContext {
     int status = FLT_SUCCESS;  // else what stopped the drawing
     bool drawn = false;        // a line or polygon has been added
     bool hasBackground = false;
-    InkTally whiteInk, darkInk;
-    bool isAllDark = true;
+    Ink whiteInk, darkInk, coloredInk;  // dark is black, or as good as that
+    bool hasBlackLines = false;
     int32_t unitsCode = -1;
     int32_t sheetCount = 0;                      // of a package
     DWFCore::HashSet<std::u16string> pagesRead;  // the parts of a package that hold graphics

@@ -89,9 +89,16 @@ TEST_F(DwfxLoad, ThePapersColourIsTheBackground) {
     sheet.paper = "<Paper units='in' width='8' height='6' color='0 0 0'/>";
     ASSERT_EQ(loadSheets({sheet}), 1);
     EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0u);
-    sheet.markup += "<Path Stroke='#000000' Data='M0,0L8000,6000'/>";
+    const std::string markup = sheet.markup;
+    const auto line = [](const std::string& color, const std::string& data) {
+        return "<Path Stroke='" + color + "' Data='" + data + "'/>";
+    };
+    sheet.markup = markup + line("#000000", "M0,0L8000,6000");
     ASSERT_EQ(loadSheets({sheet}), 1);
     EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0xFFFFFFu) << "or the black line would vanish";
+    sheet.markup = markup + line("#FFFFFF", "M0,0L8000,6000") + line("#202020", "M9,9L99,99 9,99 99,9 9,50 99,50");
+    ASSERT_EQ(loadSheets({sheet}), 1);
+    EXPECT_EQ(Vectiq_GetBackgroundColor(&drawing), 0u) << "or the white frame would vanish";
 }
 
 TEST_F(DwfxLoad, GraphicsOfOneSheetMeetOnItsPaperTheHighestOnTop) {
