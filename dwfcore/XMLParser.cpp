@@ -9,6 +9,12 @@
 #include "dwfcore/String.h"
 #include "dwfcore/limits.h"
 
+// Expat 2.9 brings these, and deprecates the others.
+#if XML_MAJOR_VERSION == 2 && XML_MINOR_VERSION < 9
+#define XML_GetCurrentByteIndex64 XML_GetCurrentByteIndex
+#define XML_GetCurrentLineNumber64 XML_GetCurrentLineNumber
+#endif
+
 namespace DWFCore {
 namespace {
 
@@ -75,7 +81,7 @@ private:
 
     // Expat scans an unfinished tag anew with every block. Blocks as large as that tag keep the total linear.
     size_t nextBlockBytes() {
-        m_parsedBytes = std::max<int64_t>(m_parsedBytes, XML_GetCurrentByteIndex(m_expat));
+        m_parsedBytes = std::max<int64_t>(m_parsedBytes, XML_GetCurrentByteIndex64(m_expat));
         const size_t unfinished = m_fedBytes - m_parsedBytes;
         if (unfinished >= limits::kMaxXMLTokenBytes) refuse<DWFIOException>("tag is too large");
         return std::max(kBlockBytes, std::min(unfinished, limits::kMaxXMLTokenBytes - unfinished));
@@ -131,7 +137,7 @@ private:
     }
 
     DWFString atLine(const std::string& message) const {
-        return message + " [line: " + std::to_string(XML_GetCurrentLineNumber(m_expat)) + "]";
+        return message + " [line: " + std::to_string(XML_GetCurrentLineNumber64(m_expat)) + "]";
     }
 
     template <class Failure>

@@ -248,6 +248,7 @@ TEST(Budget, PaysForTheMarkupThatIsCopiedOutOfAPage) {
 
 TEST(Inheritance, VisitsASharedSetOnce) {
     struct CountingSet : DWFPropertySet {
+        using DWFPropertySet::findProperty;
         DWFProperty* findProperty(const DWFString&, const DWFString&) override { return ++visits, nullptr; }
         IteratorPtr<DWFProperty*> getProperties(const DWFString&) override { return ++visits, nullptr; }
         const DWFString& id() const override { return ++visits, DWFString::Empty(); }

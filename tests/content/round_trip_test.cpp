@@ -145,7 +145,7 @@ protected:
         auto& signatures = dynamic_cast<DWFSignatureSection&>(package.section(DWFXML::SectionType::Signatures));
         EXPECT_EQ(writtenWithPrefix(*signatures.getSignature(&resourceOf(signatures, Role::Signature))), kSignature);
 
-        for (const char16_t* role : {Role::ContentDefinition, Role::ContentPresentation}) {
+        for (const DWFString role : {Role::ContentDefinition, Role::ContentPresentation}) {
             const DWFResource& resource = resourceOf(package.sheet(), role);
             EXPECT_EQ(resource.size(), drainStream(*package.reader.extract(resource.href())));
         }

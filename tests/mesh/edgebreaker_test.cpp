@@ -6,6 +6,7 @@
 
 #include <set>
 
+#include "dwf/w3dtk/mesh/geometry.h"
 #include "dwf/w3dtk/mesh/quantize.h"
 #include "tests/mesh/shapes.h"
 
@@ -25,7 +26,11 @@ edgebreaker_config for_version(int version) {
 
 std::vector<float> normals_for(const Shape& shape) {
     std::vector<float> normals;
-    for (const float coordinate : shape.points) normals.push_back(std::sin(3 * coordinate));
+    for (int i = 0; i < shape.point_count(); ++i) {
+        const Vector3 point = point_at(shape.points, i), normal{std::sin(3 * point.x), std::cos(2 * point.y), point.z};
+        const auto [x, y, z] = normalised(normal).value_or(normal);
+        normals.insert(normals.end(), {float(x), float(y), float(z)});
+    }
     return normals;
 }
 
@@ -214,11 +219,13 @@ TEST(Edgebreaker, MinusOneKeepsADefault) {
     }
 }
 
-TEST(Edgebreaker, NormalsGoWithoutPoints) {
+TEST(Edgebreaker, NormalsOfAnyLengthGoWithoutPoints) {
     const Shape shape = shapes::sphere(5, 5);
+    std::vector<float> normals = shape.points;
+    for (float& value : normals) value *= 3;
     for (const int version : {651, 1024, 1025}) {
         const auto compressed =
-            edgebreaker_compress(shape.point_count(), {}, shape.points, shape.faces, for_version(version));
+            edgebreaker_compress(shape.point_count(), {}, normals, shape.faces, for_version(version));
         const DecompressedShell shell = edgebreaker_decompress(compressed.value().workspace).value();
         EXPECT_TRUE(shell.points.empty());
         expect_within_half_a_step(shape.points, shell.normals, compressed->vertex_map,

@@ -59,6 +59,12 @@ TEST(Weld, KeepsToEachTolerance) {
     EXPECT_FALSE(joined({points, {}}, {-1}));
     EXPECT_FALSE(joined({points, faces, normals}, {0.01, 0.5}));
     EXPECT_TRUE(joined({points, faces, normals}, {0.01, 1.6}));
+    for (const float length : {0.001f, 100.f}) {
+        const Floats across = {length, 0, 0, 1, 0, 0, 1, 0, 0, 0, length, 0},
+                     along = {1, 0, 0, 1, 0, 0, 1, 0, 0, length, 0, 0};
+        EXPECT_FALSE(joined({points, faces, across}, {0.01, 0.5})) << length;
+        EXPECT_TRUE(joined({points, faces, along}, {0.01})) << length;
+    }
     EXPECT_FALSE(joined({points, faces, {}, parameters, 2}, {0.01, 0, 0.4}));
     EXPECT_TRUE(joined({points, faces, {}, parameters, 2}, {0.01, 0, 0.6}));
     EXPECT_FALSE(joined({points, faces}, {.distance = 0.01, .same = [](int32_t, int32_t) { return false; }}));

@@ -308,7 +308,8 @@ TEST(SectionBuilder, ACallersFactoryReplacesTheOneOfItsType) {
     DWFSectionBuilder& builder = package.reader.getSectionBuilder();
     const auto former = builder.addFactory(std::make_unique<DWFSection::Factory>(DWFXML::SectionType::EPlot));
     EXPECT_NE(dynamic_cast<DWFEPlotSection::Factory*>(former.get()), nullptr);
-    EXPECT_EQ(typeid(package.firstSection()), typeid(DWFSection));
+    const DWFSection& section = package.firstSection();
+    EXPECT_EQ(typeid(section), typeid(DWFSection));
     EXPECT_NE(builder.removeFactory(DWFXML::SectionType::Data), nullptr);
     EXPECT_EQ(builder.removeFactory(DWFXML::SectionType::Data), nullptr);
     EXPECT_THROW(builder.addFactory(nullptr), DWFInvalidArgumentException);

@@ -265,6 +265,26 @@ TEST(ShapeAttributes, ArraysWithoutExistsWordsBelongToAllElements) {
     }
 }
 
+TEST(ShapeAttributes, SettersTakeNoOtherArrayFromItsElements) {
+    TK_Shell shell = shell_of(shapes::sheet(2, 3));
+    ASSERT_EQ(shell.ListEdges(), 0);
+    const size_t edges = shell.edges->size() / 2;
+    shell.normals.assign(shell.points.size(), 0);
+    shell.normals[1] = 1;
+    shell.vertex_face_colors.assign(shell.points.size(), 1);
+    shell.SetVertexMarkerSizes(shell.points.data());
+    shell.face_colors.assign(3 * shell.face_count(), 1);
+    shell.SetFaceNormals(std::vector<float>(3 * shell.face_count(), 1).data());
+    shell.edge_weights.assign(edges, 2);
+    shell.SetEdgeVisibilities(std::vector<uint8_t>(edges, 1).data());
+
+    const TK_Shell got = read_shell(written(shell));
+    EXPECT_EQ(got.vertex_face_colors, shell.vertex_face_colors);
+    EXPECT_THAT(got.carriers(Element::vertex, Vertex_Normal, got.point_count()), ElementsAre(0));
+    EXPECT_EQ(got.face_colors, shell.face_colors);
+    EXPECT_EQ(got.edge_weights, shell.edge_weights);
+}
+
 TEST(ShapeAttributes, WholeIndicesComeBackWhole) {
     const std::vector<float> cases[] = {
         {0, 1, 2, 3, 4, 5, 6, 7}, {0, 255, 256, 1}, {5, 300, 65'535, 1000}, {-3, 2, 4, 8'388'608}, {0.5f, 1, 1.2f, 3}};

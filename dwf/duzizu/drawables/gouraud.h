@@ -32,7 +32,7 @@ public:
     WT_Result read_binary_16(WT_File& file);
 
     // `token` comes without its "(". Writes nothing for an empty set; `Usage_Error` when a point has no colour.
-    virtual WT_Result serialize(WT_File& file, const WT_Counted_String& token, char opcode_32, char opcode_16) const;
+    WT_Result serialize(WT_File& file, const WT_Counted_String& token, char opcode_32, char opcode_16) const;
 
 private:
     template <class Step>

@@ -100,7 +100,7 @@ public:
 
     // Writes one of the opcodes and the list; nothing for an empty set. More points than the binary count holds are
     // written as text.
-    virtual WT_Result serialize(WT_File& file, char ascii_opcode, char opcode_32, char opcode_16) const;
+    WT_Result serialize(WT_File& file, char ascii_opcode, char opcode_32, char opcode_16) const;
 
 private:
     template <class Step>

@@ -51,9 +51,11 @@ void WT_Viewport::set_name(const WT_Counted_String& name) {
 WT_Result WT_Viewport::set(const WT_Contour_Set* contour, bool copy) {
     if (contour == this->contour()) return WT_Result::Success;
     m_incarnation = no_incarnation;
-    m_contour.reset();
     return guarded([&] {
-        if (contour) m_contour.emplace(*contour, copy);
+        if (contour)
+            m_contour.emplace(*contour, copy);
+        else
+            m_contour.reset();
         return WT_Result();
     });
 }

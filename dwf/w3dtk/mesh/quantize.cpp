@@ -65,13 +65,14 @@ double normal_length(std::span<const float, 3> normal) {
     return !std::isnormal(square) || std::abs(square - 1) <= rounding ? 1 : std::sqrt(square);
 }
 
-void make_unit_normals(std::span<float> normals, int bits, Quantizer::Step step) {
-    const Quantizer axis(-1, 1, std::clamp(bits, 1, 32), step);
-    const auto is_coded = [&](float value) { return axis.value(axis.code(value)) == value; };
+void make_unit_normals(std::span<float> normals, const std::array<int, 3>& bits, Quantizer::Step step) {
+    const auto axis = [&](int i) { return Quantizer(-1, 1, std::clamp(bits[i], 1, 32), step); };
+    const std::array axes{axis(0), axis(1), axis(2)};
+    const auto is_coded = [](float value, const Quantizer& axis) { return axis.value(axis.code(value)) == value; };
     for (; normals.size() >= 3; normals = normals.subspan(3)) {
         const std::span<float, 3> normal = normals.first<3>();
         const double length = normal_length(normal);
-        if (length == 1 || std::ranges::all_of(normal, is_coded)) continue;
+        if (length == 1 || std::ranges::equal(normal, axes, is_coded)) continue;
         for (float& value : normal) value = float(value / length);
     }
 }

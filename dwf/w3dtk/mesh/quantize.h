@@ -6,6 +6,7 @@
 // packed as bit_packing.h describes, with one exception that belongs to the format: three axes of 8 bits are stored as
 // plain bytes, three for each item (the "byte form"). So whoever needs the byte form asks for 3 axes and 8 bits.
 
+#include <array>
 #include <cstddef>
 #include <cstdint>
 #include <optional>
@@ -66,7 +67,8 @@ double normal_length(std::span<const float, 3> normal);
 
 // Gives normals the length 1, which they need to be quantised between -1 and 1. Those that came out of such codes are
 // nearly that long; they stay as they are, so that a copy is no further from the original.
-void make_unit_normals(std::span<float> normals, int bits, Quantizer::Step step = Quantizer::Step::times_reciprocal);
+void make_unit_normals(std::span<float> normals, const std::array<int, 3>& bits,
+                       Quantizer::Step step = Quantizer::Step::times_reciprocal);
 
 struct PackedFloats {
     std::vector<float> box;  // The one that was used.

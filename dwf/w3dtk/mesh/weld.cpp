@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dwf/w3dtk/mesh/geometry.h"
+#include "dwf/w3dtk/mesh/quantize.h"
 #include "dwf/w3dtk/mesh/simplify/clustering.h"
 #include "dwf/w3dtk/mesh/simplify/edge_collapse.h"
 
@@ -51,6 +52,17 @@ struct Thresholds {
     double distance, normal, parameter;
 };
 
+std::vector<float> unit_vectors(std::span<const float> normals) {
+    std::vector<float> units(normals.begin(), normals.end());
+    for (size_t i = 0; i + 2 < units.size(); i += 3) {
+        const std::span normal = std::span(units).subspan(i).first<3>();
+        const double length = normal_length(normal);
+        for (float& value : normal) value = float(value / length);
+    }
+    return units;
+}
+
+// REQUIRES: the shell's normals are unit vectors.
 bool within(const Thresholds& limit, const WeldInput& shell, size_t a, size_t b) {
     const auto near = [&](std::span<const float> vectors, double threshold) {
         return squared_length(point_at(vectors, a) - point_at(vectors, b)) <= threshold;
@@ -65,12 +77,14 @@ bool within(const Thresholds& limit, const WeldInput& shell, size_t a, size_t b)
     return true;
 }
 
-void weld_points(const WeldInput& shell, const FaceList& faces, const WeldOptions& options, Welded& result) {
+void weld_points(WeldInput shell, const FaceList& faces, const WeldOptions& options, Welded& result) {
     const Thresholds limit{options.distance >= 0
                                ? options.distance * options.distance
                                : options.distance * -0.01 * shortest_squared_edge(shell.points, faces),
                            2 - 2 * std::cos(options.normal_angle), options.parameter * options.parameter};
     const double window = 3 * std::sqrt(limit.distance);
+    const std::vector<float> normals = unit_vectors(shell.normals);
+    shell.normals = normals;
     const auto same = [&](int32_t a, int32_t b) {
         return options.same ? options.same(a, b) : within(limit, shell, a, b);
     };

@@ -25,7 +25,7 @@ struct WeldInput {
 struct WeldOptions {
     // Below 0 it is relative: -1 is a tenth of the shortest edge, -4 two tenths.
     double distance = 0;
-    double normal_angle = 0;  // Radians.
+    double normal_angle = 0;  // Radians. Normals may have any length.
     double parameter = 0;
     bool referenced_only = false;  // Drop the points that no face uses.
     // In place of the three tolerances: whether two points, by index, are one. Only points near enough for `distance`

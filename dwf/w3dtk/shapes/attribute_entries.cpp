@@ -310,7 +310,7 @@ private:
         m_io.check(is_sample_width(m_bits), "invalid bits per sample");
         m_box = {};
         std::vector<float>& values = m_buffers.floats;
-        if (is(Packed_Normals) && !as_angles()) make_unit_normals(values, m_bits);
+        if (is(Packed_Normals) && !as_angles()) make_unit_normals(values, {m_bits, m_bits, m_bits});
         if (is(Packed_Indices)) keep_whole_numbers();
         auto packed = quantize_and_pack_floats(values, dims(), m_bits, quantization_box());
         std::ranges::copy(packed->box, m_box.begin());

@@ -31,10 +31,16 @@ std::optional<size_t> TK_Polyhedron::count_of(Element element) {
 }
 
 bool TK_Polyhedron::make_exists(Element element) {
-    if (element == Element::edge && edge_exists.empty()) return SetEdgeExists() == 0;
     const std::optional<size_t> count = count_of(element);
-    if (count) exists(element).resize(*count);
-    return count.has_value();
+    if (!count) return false;
+    std::vector<uint32_t>& words = exists(element);
+    if (!words.empty()) {
+        words.resize(*count);
+    } else {
+        words = implied_exists(element, *count);
+        if (element == Element::edge) EdgeArraysChanged();
+    }
+    return true;
 }
 
 int TK_Polyhedron::SetEdgeExists(const uint32_t* words) {

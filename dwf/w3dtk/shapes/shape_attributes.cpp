@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "dwf/w3dtk/mesh/quantize.h"
+#include "dwf/w3dtk/shapes/attribute_codings.h"
 
 namespace w3d {
 namespace {
@@ -56,6 +57,16 @@ bool ShapeAttributes::arrays_fit(Element element, size_t count) const {
     bool fit = exists(element).empty() || exists(element).size() == count;
     for_each_array(*this, element, [&](const auto& array, size_t width) { fit &= array.size() == count * width; });
     return fit;
+}
+
+std::vector<uint32_t> ShapeAttributes::implied_exists(Element element, size_t count) const {
+    std::vector<uint32_t> words(count);
+    for (const AttributeCoding& coding : attribute_codings()) {
+        const size_t size = std::visit([&](auto values) { return (this->*values).size(); }, coding.values);
+        if (coding.element != element || size == 0 || size < count * coding.width) continue;
+        for (const int32_t i : carriers(element, coding.bit, count)) words[i] |= coding.bit;
+    }
+    return words;
 }
 
 void ShapeAttributes::mangle(Element element, std::span<const int32_t> map) {

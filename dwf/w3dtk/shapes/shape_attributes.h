@@ -85,6 +85,9 @@ struct ShapeAttributes {
     // Whether those that there are, and the exists words, have room for exactly `count` elements.
     bool arrays_fit(Element element, size_t count) const;
 
+    // The exists words that mean the same as having none.
+    std::vector<uint32_t> implied_exists(Element element, size_t count) const;
+
     // Element i gets what element map[i] had. REQUIRES: the arrays fit a count that is above every entry.
     void mangle(Element element, std::span<const int32_t> map);
 

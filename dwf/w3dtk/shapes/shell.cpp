@@ -241,18 +241,14 @@ void TK_Shell::compress_advanced(const BStreamFileToolkit& toolkit) {
 
     edgebreaker_config config;
     if (quantized) config.point_bits.fill(wanted.vertex_bits / 3);
-    std::vector<float> unit_normals;
-    if (m_plan.normals_compressed) {
-        config.normal_bits.fill(wanted.normal_bits / 3);
-        unit_normals = normals;
-        make_unit_normals(unit_normals, wanted.normal_bits / 3, Quantizer::Step::divided);
-    }
+    if (m_plan.normals_compressed) config.normal_bits.fill(wanted.normal_bits / 3);
     if (m_plan.options.second & Global_Quantization) config.box = toolkit.GetSceneBounds();
     config.face_form = face_form();
     config.target_version = wanted.target_version;
     const size_t count = point_count();
     m_plan.compressed =
-        edgebreaker_compress(count, std::span(points).first(quantized ? 3 * count : 0), unit_normals, faces, config);
+        edgebreaker_compress(count, std::span(points).first(quantized ? 3 * count : 0),
+                             std::span(normals).first(m_plan.normals_compressed ? 3 * count : 0), faces, config);
     if (m_plan.compressed &&
         show_edgebreaker_decompress_size(m_plan.compressed->workspace) > limits::edgebreaker_bytes) {
         m_plan.compressed.reset();

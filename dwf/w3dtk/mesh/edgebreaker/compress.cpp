@@ -126,7 +126,9 @@ bool encode_values(const Prediction& prediction, std::span<const float> points, 
     }
     if (!normals.empty() && config.target_version >= since::normals) {
         if (!config.box && !extras.box && config.target_version < since::normals_without_box) extras.box = normal_box;
-        workspace.normals = prediction.encode(in_map_order(normals, map), normal_box, extras.normal_bits);
+        std::vector<float> ordered = in_map_order(normals, map);
+        make_unit_normals(ordered, extras.normal_bits, Quantizer::Step::divided);
+        workspace.normals = prediction.encode(ordered, normal_box, extras.normal_bits);
         if (!workspace.normals) return false;
     }
     return true;

@@ -53,7 +53,8 @@ struct CompressedShell {
     std::vector<int32_t> vertex_map;  // For each point that the reader will get, its index among those given.
 };
 
-// REQUIRES: `points` and `normals` hold three floats for each point, or none if they are not to be stored.
+// REQUIRES: `points` and `normals` hold three floats for each point, or none if they are not to be stored. Of a normal
+// only the direction is stored, whatever its length.
 //
 // Gives nothing for a shell that must be written in another coding. That is no error: the face list may have holes,
 // fans, bad indices, or more than 8 words for each point; the triangles may share too few points, or need too many
