@@ -27,6 +27,11 @@ int Allowance::admitMarkup(const Vector* vector, uint64_t bytes) {
     return check(vector);
 }
 
+std::shared_ptr<DWFCore::Budget> Allowance::sharedWork() {
+    if (!m_sharedWork) m_sharedWork = std::make_shared<DWFCore::Budget>(limits::kSharedWork.of(m_fileBytes));
+    return m_sharedWork;
+}
+
 bool Allowance::admitPart(uint64_t bytes) {
     const uint64_t total = m_partBytes + std::max(bytes, limits::kLeastPartBytes);
     if (total > limits::kPartBytes.of(m_fileBytes)) return false;

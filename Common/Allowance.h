@@ -28,6 +28,9 @@ public:
     // As check(), before a fixed page or its side file is inflated.
     int admitMarkup(const Vector* vector, uint64_t bytes);
 
+    // For the dictionaries and nested streams of all fixed pages.
+    std::shared_ptr<DWFCore::Budget> sharedWork();
+
     // Before an image or font of a fixed page is inflated. One that is refused leaves room for smaller ones.
     bool admitPart(uint64_t bytes);
     // Images only accompany a drawing: those for which nothing is left are passed over.
@@ -66,7 +69,7 @@ private:
     uint64_t m_modelWork = 0;
     uint64_t m_streamMemory = 0;
     uint64_t m_packageMemory = 0;
-    std::shared_ptr<DWFCore::Budget> m_package;
+    std::shared_ptr<DWFCore::Budget> m_package, m_sharedWork;
     int64_t m_takenFromPackage = 0;
     std::set<std::tuple<std::u16string, int32_t, uint8_t, uint8_t>, std::less<>> m_faces;
 };

@@ -178,7 +178,10 @@ int32_t fltLoad(LoadRequest* request) {
 
 int32_t fltSave(SaveRequest* request) {
     if (!request) return FLT_MISSING_DATA;
-    return Guarded([&] { return Save(*request); });
+    return Guarded([&] {
+        const DWFCore::DWFStringPool::Session session;
+        return Save(*request);
+    });
 }
 
 int32_t fltReadFileMetaDataItems(MetadataRequest* request) {

@@ -78,29 +78,43 @@ int OpenPage(LoadContext& context, DWFResource& page, WT_XAML_File& file) {
 // Opens the parts that a page names: resources of its own section.
 class Access : public WT_OpcResourceMaterializer {
 public:
-    Access(DWFSection& section, const DWFResource& page, Allowance& allowance)
-        : m_section(section), m_documents{&page}, m_allowance(allowance) {
+    Access(DWFSection& section, const DWFResource& page, LoadContext& context)
+        : m_section(section), m_documents{&page}, m_context(context) {
         // The side file repeats the names of the dictionary, which may lie elsewhere together with its images.
         const auto dictionaries = section.findResourcesByRole(DWFXML::Role::GraphicsDictionary2D);
         if (dictionaries->valid()) m_documents.push_back(dictionaries->get());
     }
 
-    WT_Result getPartInputStream(const DWFString& uri, Stream& stream) override try {
-        // The search is paid for too, whatever it finds.
-        if (!m_allowance.admitPart(m_documents.front()->href().bytes() + m_documents.back()->href().bytes()))
-            return WT_Result::Out_Of_Memory;
-        DWFResource* const resource = find(uri);
-        if (!resource) return WT_Result::Named_View_Not_Found;
-        Stream part = PartBehind(*resource);
-        if (!part) return WT_Result::Internal_Error;
-        if (!m_allowance.admitPart(part->available())) return WT_Result::Out_Of_Memory;
+    WT_Result getPartInputStream(const DWFString& uri, Stream& stream) override {
+        Allowance& allowance = m_context.allowance;
+        if (!allowance.admitPart(searchBytes())) return WT_Result::Out_Of_Memory;
+        Stream part;
+        WT_TRY(open(uri, part));
+        if (!allowance.admitPart(part->available())) return WT_Result::Out_Of_Memory;
         stream = std::move(part);
         return WT_Result::Success;
+    }
+
+    // The page pays for it, so that images cannot use up what the areas need.
+    WT_Result getDictionaryInputStream(const DWFString& uri, Stream& stream) override {
+        if (m_context.allowance.admitMarkup(m_context.vector, searchBytes()) != FLT_SUCCESS)
+            return WT_Result::Out_Of_Memory;
+        return open(uri, stream);
+    }
+
+private:
+    // A search is paid for too, whatever it finds.
+    uint64_t searchBytes() const { return m_documents.front()->href().bytes() + m_documents.back()->href().bytes(); }
+
+    WT_Result open(const DWFString& uri, Stream& stream) const try {
+        DWFResource* const resource = find(uri);
+        if (!resource) return WT_Result::Named_View_Not_Found;
+        stream = PartBehind(*resource);
+        return stream ? WT_Result::Success : WT_Result::Internal_Error;
     } catch (const DWFCore::DWFException&) {
         return WT_Result::Internal_Error;
     }
 
-private:
     DWFResource* find(const DWFString& uri) const {
         for (const DWFResource* document : m_documents) {
             std::u16string_view name = uri.view();
@@ -111,7 +125,7 @@ private:
 
     const DWFSection& m_section;
     std::vector<const DWFResource*> m_documents;  // in whose folders its names are looked for
-    Allowance& m_allowance;
+    LoadContext& m_context;
 };
 
 DWFResource* SideFileOf(const DWFResource& page, const DWFSection& section) {
@@ -161,9 +175,10 @@ int ReadObjects(WT_XAML_File& file, LoadContext& context, ImageDecodeFunction de
 }  // namespace
 
 int LoadFixedPage(LoadContext& context, DWFSection& section, DWFResource& page, ImageDecodeFunction decodeImage) {
-    Access access(section, page, context.allowance);
+    Access access(section, page, context);
     WT_XAML_File file;
     file.opcResourceMaterializer = &access;
+    file.sharedWork = context.allowance.sharedWork();
     FLT_TRY(OpenPage(context, page, file));
     DWFResource* const sideFile = SideFileOf(page, section);
     int result = sideFile ? OpenMarkup(context, *sideFile, file.w2xInputStream) : FLT_SUCCESS;

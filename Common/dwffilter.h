@@ -4,7 +4,8 @@
 //
 // Zero a request, fill in what you need, and call. A pointer must be set unless its comment allows null. Texts are
 // UTF-16 with a terminating zero; the name of a file to be read has at most 263 characters. Files are reached through
-// the raster kernel, so a host may redirect them there. Make one call at a time. No exception leaves a call.
+// the raster kernel, so a host may redirect them there. Make one call at a time: while one reads a package, the plain
+// file routines are in force for the whole process. No exception leaves a call.
 //
 // To paint a page with one reading of the file:
 //

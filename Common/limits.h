@@ -38,6 +38,8 @@ inline constexpr uint64_t kLeastImagePixels = 1024;
 inline constexpr Share kMarkupBytes{144 << 20, 48};
 inline constexpr Share kPartBytes{8 * kPagePixels.base, 8 * kPagePixels.perFileByte};
 inline constexpr uint64_t kLeastPartBytes = 2048;
+// Of reading dictionaries, macros and overposts for each sheet that names them, in bytes of an archive's budget.
+inline constexpr Share kSharedWork{512 << 20, 512};
 // Of reading all the 3D streams of a package, in the units of dwf/w3dtk/limits.h; and what each stream, and each
 // corner of a line or face, counts in them.
 inline constexpr Share kModelWork{448 << 20, 128};

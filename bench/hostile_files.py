@@ -7,6 +7,7 @@ target of 4 s and 512 MB or ends by a signal. BUILD (default: build/) holds dwfh
 one of them in their names are run. To add a kind of file, add a row to FILES.
 """
 
+import base64
 import io
 import itertools
 import multiprocessing
@@ -198,7 +199,14 @@ def long_path(count, piece):
     return [b"<Path Stroke='#000000' Data='M0,0", times(count, piece), b"'/>"]
 
 
+def macro(pieces):
+    stream = b"".join(flat([b"(W2D V06.01)", section([b"(Macro 1 1 (", pieces, b"))"])]))
+    return b"<Macro_Definition Index='1' Scale='1'>%s</Macro_Definition>" % base64.b64encode(stream)
+
+
 PATH = b"<Path Stroke='#000000' Data='%s'/>"
+AREA = (b"<Canvas.Resources><ResourceDictionary Source='/a'/></Canvas.Resources>"
+        b"<Path Fill='{StaticResource a}' Data='M0,0h9v9z'/>")
 FONT = b"<Embedded_Font FontUri='a'/>"
 IMAGE = b"<PNG_Group4_Image Format='12' Width='1' Height='1' Area='0,0,9,9' Ref='a'/>"
 LARGE_IMAGES = [IMAGE.replace(b"9,9", b"9999,9999").replace(b"'a'", ref) for ref in (b"'a'", b"'b'")]
@@ -318,6 +326,12 @@ FILES = {
     "page: two large ones in turn, for a lost Canvas":
         lambda: fixed_page(named=1000, hrefs=[b"/a?dwfresource_9#", b"/b?dwfresource_9#"],
                            **{name: canvas(2, times(70 * MB, b"x")) for name in "ab"}),
+    "page: 100 sheets of one dictionary of 16 MB":
+        lambda: fixed_page(AREA, sheets=100, a=[b"<a>", times(4 * MB, b"<a/>"), b"</a>"]),
+    "page: 400 sheets of one dictionary of 47,000 keys":
+        lambda: fixed_page(AREA, sheets=400, a=[b"<a>", numbered(47_000, b"<Brush x:Key='%d'/>"), b"</a>"]),
+    "page: 500 sheets of one macro of 40 MB":
+        lambda: full_page(side=macro(times(40 * MB, b" ")), sheets=500),
     "page: side file of 2 million layers": lambda: full_page(side=times(2 * 10**6, b"<Layer Number='1' Name='a'/>")),
     "page: side file of 3 million fonts": lambda: full_page(side=times(3 * 10**6, b"<Font Name='a'/>")),
     "page: side file of 2 million texts that wait": lambda: full_page(side=times(2 * 10**6, b"<Text StartPoint='0,0'/>")),

@@ -54,6 +54,7 @@ public:
     void shrinkTo(int64_t bytes);
     // For when what was built passes to another keeper, whose former share goes back.
     void handOver(BudgetShare& heir);
+    int64_t spent() const { return m_spent; }
     // What can still be spent.
     uint64_t left() const;
     // Passes on the answer to a document that has met a limit. That goes on record (Refusal.h), unless the drawing can

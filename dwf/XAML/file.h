@@ -67,6 +67,9 @@ public:
     // Unless empty, the page to read is what stands in the first Canvas of this name, and the rest of the markup is
     // not.
     std::string canvasName;
+    // For what takes time again on each page that names it: dictionaries, macros and overposts. What is taken from this
+    // budget never goes back. Null is without limit.
+    std::shared_ptr<DWFCore::Budget> sharedWork;
     std::unique_ptr<DWFCore::DWFOutputStream> xamlOutputStream, w2xOutputStream;
     WT_OpcResourceSerializer* opcResourceSerializer = nullptr;
     WT_OpcResourceMaterializer* opcResourceMaterializer = nullptr;

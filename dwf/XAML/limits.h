@@ -27,6 +27,7 @@ constexpr size_t cost_per_stream = 8 << 10;  // for opening a nested stream
 constexpr size_t cost_per_part = 2 << 10;    // for opening one
 constexpr size_t cost_per_part_byte = 2;     // until the next turn
 constexpr size_t cost_per_nested_byte = 8;
+constexpr size_t work_per_stream = 1 << 10;  // from a file's `sharedWork`, since opening one takes little time
 
 // The points and arcs of one "Data" or "Clip" that is written. More could need a tag that no XML parser of ours takes.
 constexpr size_t path_points = size_t{1} << 24;

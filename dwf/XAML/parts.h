@@ -25,4 +25,9 @@ public:
     // Opens the part that the page names so.
     virtual WT_Result getPartInputStream(const DWFCore::DWFString& uri,
                                          std::unique_ptr<DWFCore::DWFInputStream>& stream) = 0;
+    // The same for a dictionary. A page can do without an image but not without that, so `Out_Of_Memory` ends it.
+    virtual WT_Result getDictionaryInputStream(const DWFCore::DWFString& uri,
+                                               std::unique_ptr<DWFCore::DWFInputStream>& stream) {
+        return getPartInputStream(uri, stream);
+    }
 };

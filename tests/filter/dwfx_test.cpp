@@ -1,5 +1,7 @@
 #include "tests/support/dwfx.h"
 
+#include <thread>
+
 #include "dwf/package/XML.h"
 #include "tests/filter/support.h"
 #include "tests/support/strings.h"
@@ -324,6 +326,22 @@ TEST_F(DwfxLoad, APartMayBeNamedForAllThePixelsOfAPageButNotWithoutEnd) {
     EXPECT_LT(count(10 << 20, 100), 60);
 }
 
+TEST_F(DwfxLoad, ImagesLeaveEnoughForADictionary) {
+    Sheet images{.parts = {{"a", std::string(10 << 20, 'a')}, {"b", std::string(50 << 10, 'b')}}};
+    for (const auto& [name, times] : {std::pair("a", 70), std::pair("b", 300), std::pair("none", 40)}) {
+        images.sideFile +=
+            repeated("<Image Format='8' Width='1' Height='1' Area='0,0,9,9' Ref='"s + name + "'/>", times);
+    }
+    const Sheet area{.markup =
+                         "<Canvas.Resources><ResourceDictionary Source='a.xml'/></Canvas.Resources>"
+                         "<Path Fill='{StaticResource a}' Data='M0,0h9v9l-2,-7z'/>",
+                     .parts = {{"a.xml",
+                                "<ResourceDictionary xmlns:x='x'><SolidColorBrush x:Key='a' Color='#0000FF'/>"
+                                "</ResourceDictionary>"}}};
+    ASSERT_EQ(loadSheets({images, area}), 1);
+    EXPECT_EQ(drawing.objects().size(), 1u);
+}
+
 class DwfxSave : public Filter {
 protected:
     int save(const char16_t* name) {
@@ -415,6 +433,17 @@ TEST_F(DwfxSave, ACurveIsOneFigureWithoutAStyleOfItsOwn) {
     EXPECT_EQ(drawing.objects().size(), 2u);
     EXPECT_EQ(runCommand("unzip -p " + shellWord(path) + " '*.fpage' | grep -o '<Path' | wc -l").output, "2\n");
     EXPECT_THAT(part("*"), Not(HasSubstr("<Line_Style")));
+}
+
+TEST_F(DwfxSave, ACallOnAnotherThreadLeavesItsTextsAlone) {
+    setLine({0, 0}, {1, 1});
+    ASSERT_EQ(save(fileName.c_str()), 1);
+    const std::u16string other = fileName + u"x";
+    const std::jthread reader([&](std::stop_token stop) {
+        MetadataRequest request{fileName.c_str(), nullptr, nullptr};
+        while (!stop.stop_requested()) fltReadFileMetaDataItems(&request);
+    });
+    for (int i = 0; i < 100; ++i) ASSERT_EQ(save(other.c_str()), 1);
 }
 
 TEST_F(DwfxSave, ABareNameGoesThroughTheKernelAndLeavesNoTemporaryFile) {

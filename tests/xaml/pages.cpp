@@ -106,7 +106,7 @@ WT_Result Page::getPartOutputStream(const DWFString& content_type, DWFString& na
 WT_Result Page::getPartInputStream(const DWFString& uri, std::unique_ptr<DWFInputStream>& stream) {
     const auto found = parts.find(uri.utf8());
     if (found == parts.end()) return WT_Result::Open_Failed;
-    stream = std::make_unique<DWFBufferInputStream>(found->second);
+    stream = std::make_unique<From_Archive>(found->second, budget);
     return WT_Result::Success;
 }
 
@@ -138,6 +138,7 @@ Page by_hand(const std::string& markup, const std::string& side_elements) {
 WT_Result read(Page page, const std::function<void(WT_Object&, WT_XAML_File&)>& visit, WT_File* copy) {
     WT_XAML_File file;
     file.set_file_mode(WT_File::Read);
+    file.sharedWork = page.shared_work;
     file.xamlInputStream = std::make_unique<From_Archive>(page.xaml, page.budget);
     if (!page.w2x.empty()) file.w2xInputStream = std::make_unique<From_Archive>(page.w2x, page.budget);
     file.opcResourceMaterializer = &page;

@@ -38,6 +38,7 @@ struct Page : WT_OpcResourceSerializer, WT_OpcResourceMaterializer {
     std::map<std::string, std::string> parts;
     WT_Matrix2D transform = sheet;
     std::shared_ptr<DWFCore::Budget> budget;  // of the archive that the documents pretend to come out of
+    std::shared_ptr<DWFCore::Budget> shared_work;
 };
 
 // Gives the file all that it needs to be opened for writing into `page`.

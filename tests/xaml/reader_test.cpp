@@ -132,10 +132,11 @@ TEST(PageReader, MakesObjectsFromMarkupAndSideFile) {
          "</RenditionSync><Filled_Ellipse refName='N0' CenterX='20' CenterY='50' Start='0' End='65536'/><Polygon "
          "refName='N0'/>",
          {"User_Hatch_Pattern", "Fill on", "Filled_Ellipse 20,50 10 10 0 65536 0", "Polygon 50,50 70,50 70,30 50,50"}},
-        {"linear colours, and references to a dictionary",
+        {"linear colours, references to a dictionary, and a colour out of a profile",
          "<Path Name='N0' Stroke='sc#0,0.5,1' Data='M0,10000h1'/><Path Name='N1' Stroke='{StaticResource b}' "
          "Data='M0,10000h2'/><Path Name='N2' Stroke='#FF0000' Data='{StaticResource g}'/><Path "
-         "Fill='sc#1, 1, 0, 0' Data='M0,10000h3v-3z'/>",
+         "Fill='sc#1, 1, 0, 0' Data='M0,10000h3v-3z'/><Path Fill='ContextColor a.icc 1, 0, 0, 1' "
+         "Data='M0,10000h4v-4z'/>",
          "",
          {"Color #00BCFF", "Polyline 0,0 1,0", "Polyline 0,0 2,0", "Color #FF0000", "Fill on",
           "Polytriangle 0,0 3,0 3,3 0,0"}},
@@ -500,6 +501,24 @@ TEST(PageReader, WhatItBuildsIsPaidFromTheBudgetOfTheArchive) {
         EXPECT_NE(outcome(page), WT_Result::End_Of_Drawing) << what;
         EXPECT_TRUE(watch.refused()) << what;
         EXPECT_EQ(page.budget->take(0), page.budget->total()) << what;
+    }
+}
+
+TEST(PageReader, TheWorkThatPagesShareAddsUp) {
+    const std::string canvas =
+        "<Canvas><Canvas.Resources><ResourceDictionary Source='a'/></Canvas.Resources><Path Fill='{StaticResource a}' "
+        "Data='M0,0h9v9z'/></Canvas>";
+    Page colours = by_hand(repeated(canvas, 100), "");
+    colours.parts["a"] = "<a>" + repeated("<SolidColorBrush x:Key='b'/>", 1000) + "</a>";
+    for (Page page : {colours, by_hand("", macro_of(repeated(" ", 20'000)))}) {
+        page.budget = std::make_shared<DWFCore::Budget>(1'200'000);
+        page.shared_work = std::make_shared<DWFCore::Budget>(1'200'000);
+        int pages = 0;
+        while (pages < 100 && outcome(page) == WT_Result::End_Of_Drawing) ++pages;
+        EXPECT_GT(pages, 2) << page.parts.size();
+        EXPECT_LT(pages, 20) << page.parts.size();
+        page.shared_work = nullptr;
+        EXPECT_EQ(outcome(page), WT_Result::End_Of_Drawing) << "the archive has it all back";
     }
 }
 

@@ -146,7 +146,9 @@ WT_Result Object_Stream<Self, Plain>::parseCData(std::string_view text, WT_XAML_
     const WT_Result result = find_object(stream, this->class_id(), object);
     if (Reader* const reader = file.reader()) {
         // The stream may be compressed once more, so its text does not tell what it has cost.
-        reader->side_parser().spend(limits::cost_per_stream + limits::cost_per_nested_byte * stream.bytes_consumed());
+        const size_t bytes = limits::cost_per_nested_byte * stream.bytes_consumed();
+        reader->side_parser().spend(limits::cost_per_stream + bytes);
+        reader->pay_for_work(limits::work_per_stream + bytes);
         reader->side_parser().charge(stream.budget.held());
     }
     WT_TRY(result);

@@ -3,6 +3,7 @@
 #include "dwf/XAML/field.h"
 #include "dwf/XAML/limits.h"
 #include "dwf/XAML/markup/numbers.h"
+#include "dwf/XAML/reader/reader.h"
 #include "dwf/XAML/rendition.h"
 
 using namespace xaml;
@@ -36,32 +37,38 @@ size_t cost_of(const Element& element) {
     return cost;
 }
 
+size_t cost_of_resource(const Attribute_Map& attributes) {
+    return limits::cost_per_item + limits::cost_per_text_byte * attributes.value_bytes();
+}
+
 using Brushes = std::map<std::string, XamlBrush, std::less<>>;
 
-// Notes an element of a dictionary if it is a brush. A pattern is a reference to what the side file tells of it; of the
-// rest only colours are shown.
+// Notes a brush of a dictionary. A pattern is a reference to what the side file tells of it; of the rest only colours
+// are shown.
 void note_brush(Brushes& brushes, std::string_view element, const Attribute_Map& attributes) {
-    if (!element.ends_with("Brush")) return;
     XamlBrush brush;
     if (element == "SolidColorBrush") kind::Paint::read(attributes.find("Color").value_or(""), brush);
     if (element == "VisualBrush") brush = XamlBrush::Reference{};
     for (const auto& attribute : attributes) {
-        if (attribute.name.ends_with(":Key")) {
-            brushes.insert_or_assign("{StaticResource " + std::string(attribute.value) + "}", brush);
-        }
+        if (attribute.name.ends_with(":Key")) brushes.insert_or_assign(std::string(attribute.value), brush);
     }
 }
 
 class Brush_Finder : public DWFCore::DWFXMLFormatCallback {
 public:
-    explicit Brush_Finder(Brushes& brushes) : m_brushes(brushes) {}
+    Brush_Finder(Brushes& brushes, Parser& page) : m_brushes(brushes), m_page(page) {}
 
-    void notifyStartElement(const char* name, const char** attributes) override {
-        note_brush(m_brushes, name, Attribute_Map(attributes));
+    void notifyStartElement(const char* name, const char** list) override {
+        if (!std::string_view(name).ends_with("Brush")) return;
+        const Attribute_Map attributes(list);
+        budgetShare().spend(limits::cost_per_item);
+        m_page.spend(cost_of_resource(attributes));
+        note_brush(m_brushes, name, attributes);
     }
 
 private:
     Brushes& m_brushes;
+    Parser& m_page;  // which keeps them
 };
 
 }  // namespace
@@ -214,37 +221,43 @@ bool WT_XAML_Xaml_Parser::read_property(std::string_view name, const Attribute_M
 void WT_XAML_Xaml_Parser::note_resource(std::string_view name, const Attribute_Map& attributes) {
     const bool is_dictionary = name == "ResourceDictionary";
     if (!is_dictionary && !name.ends_with("Brush")) return;
-    spend(limits::cost_per_item + limits::cost_per_text_byte * attributes.value_bytes());
+    spend(cost_of_resource(attributes));
     if (!is_dictionary) {
         read_dictionaries();
         note_brush(m_brushes, name, attributes);
-    } else if (const auto source = attributes.find("Source")) {
-        m_dictionaries.emplace_back(*source);
+        m_latest_dictionary.clear();
+    } else if (const auto source = attributes.find("Source"); source && *source != m_latest_dictionary) {
+        m_dictionaries.push_back(m_latest_dictionary = *source);
     }
 }
 
 // Most pages have a dictionary, but few refer to it.
 void WT_XAML_Xaml_Parser::read_dictionaries() {
     for (const std::string& source : std::exchange(m_dictionaries, {})) {
-        std::string text;
-        if (m_file.read_part(source, text) != WT_Result::Success) continue;
-        spend(limits::cost_per_text_byte * text.size());
-        Brush_Finder finder(m_brushes);
-        DWFCore::DWFBufferInputStream document(std::move(text));
+        std::unique_ptr<DWFCore::DWFInputStream> document;
+        unless_out_of_memory(m_file.opcResourceMaterializer->getDictionaryInputStream(source, document));
+        if (!document) continue;
+        Brush_Finder finder(m_brushes, *this);
         try {
-            DWFCore::DWFXMLParser(&finder).parseDocument(document);
+            DWFCore::DWFXMLParser(&finder).parseDocument(*document);
+        } catch (const DWFCore::DWFOverflowException&) {
+            throw;
         } catch (const DWFCore::DWFException&) {
             // What it has told up to the damage holds.
         }
+        m_file.reader()->pay_for_work(finder.budgetShare().spent());
     }
 }
 
-// Puts a colour in the place of a reference to it. False for a reference to anything but a colour or a pattern.
+// Puts a colour in the place of a reference to it. False for anything but a colour or a pattern.
 bool WT_XAML_Xaml_Parser::look_up(XamlBrush& brush, const std::optional<std::string_view>& text) {
-    if (!brush.is_reference() || !text->starts_with('{')) return true;
-    read_dictionaries();
-    const auto known = m_brushes.find(*text);
-    if (known != m_brushes.end()) brush = known->second;
+    if (!brush.is_reference()) return true;
+    constexpr std::string_view head = "{StaticResource ";
+    if (text->starts_with(head) && text->ends_with('}')) {
+        read_dictionaries();
+        const auto known = m_brushes.find(text->substr(head.size(), text->size() - head.size() - 1));
+        if (known != m_brushes.end()) brush = known->second;
+    }
     return brush.solid() || (brush && m_converter.has_pattern());
 }
 

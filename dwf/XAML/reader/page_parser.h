@@ -69,8 +69,9 @@ private:
     bool m_in_page;                                           // and not outside the Canvas that is the page
     bool m_in_page_dictionary = false;                        // which stands outside
     size_t m_page_depth = 0;                                  // of that Canvas
-    std::map<std::string, XamlBrush, std::less<>> m_brushes;  // as "Fill" names them
+    std::map<std::string, XamlBrush, std::less<>> m_brushes;  // by their keys
     std::vector<std::string> m_dictionaries;                  // that have not been read for `m_brushes`
+    std::string m_latest_dictionary;                          // unless other brushes have come since
     std::vector<Level> m_levels{1};                           // the first stands for the document
     size_t m_depth = 0;
     bool m_in_stroke = false;  // of the property elements for brushes, the last is for the stroke

@@ -7,6 +7,7 @@ namespace xaml {
 
 Reader::Reader(WT_XAML_File& file) : m_file(file), m_side(file, m_turn), m_page(file, m_turn) {
     m_parts.setKind(DWFCore::BudgetShare::Kind::eAccompanying);
+    m_work.beginDocument(file.sharedWork);
     if (!file.w2xInputStream) return;
     for (DWFCore::BudgetShare* share : {&m_parts, &m_turn.drawables})
         share->beginDocument(file.w2xInputStream->budget());
@@ -33,6 +34,11 @@ WT_Result Reader::next(std::unique_ptr<WT_Object>& object) {
 
 void Reader::pay_for_part(size_t bytes) {
     m_parts.spend(limits::cost_per_part_byte * std::min(bytes, limits::part_bytes));
+}
+
+void Reader::pay_for_work(size_t bytes) {
+    m_work.spend(bytes);
+    m_work.forfeit();
 }
 
 void Reader::run_turns() {

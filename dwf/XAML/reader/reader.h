@@ -25,6 +25,8 @@ public:
     WT_XAML_W2X_Parser& side_parser() { return m_side; }
     // Throws when the archive cannot spare a part of that size, and then leaves enough for the rest of the page.
     void pay_for_part(size_t bytes);
+    // From the file's `sharedWork`, with what the work has cost the archive for a time.
+    void pay_for_work(size_t bytes);
 
 private:
     void run_turns();
@@ -33,7 +35,7 @@ private:
     Turn m_turn;
     WT_XAML_W2X_Parser m_side;
     WT_XAML_Xaml_Parser m_page;
-    DWFCore::BudgetShare m_parts;
+    DWFCore::BudgetShare m_parts, m_work;
     WT_Result m_outcome;
 };
 
