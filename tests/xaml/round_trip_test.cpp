@@ -177,6 +177,22 @@ TEST_P(RoundTrip, AttributesAreSavedAndPutBackAroundABlock) {
     expect_read_back(page, R::All_Bits);
 }
 
+// Colour and layer of each polygon that is read.
+struct Looks {
+    void operator()(WT_Object& object, WT_File& file) {
+        if (object.class_id() != WT_Object::Polygon_ID) return;
+        seen.push_back(describe(file.rendition().color()) + ' ' +
+                       std::to_string(file.rendition().layer().layer_number()));
+    }
+    void read_stream(w2d_test::Writer& stream) {
+        w2d_test::Plain_Source copy(stream.finish());
+        while (copy.file.read_and_dispatch_next() == WT_Result::Success)
+            (*this)(*copy.file.current_object(), copy.file);
+    }
+
+    Trace seen;
+};
+
 TEST_P(RoundTrip, WhatIsPutBackGoesBeforeWhatAProgramWritesItselfOnlyIfItWasWanted) {
     const auto program = [](WT_File& file) {
         WT_Rendition& wanted = file.wanted_rendition();
@@ -202,22 +218,15 @@ TEST_P(RoundTrip, WhatIsPutBackGoesBeforeWhatAProgramWritesItselfOnlyIfItWasWant
             EXPECT_OK(area.serialize(file));
         }
     };
-    Trace seen;
-    const auto look = [&](WT_Object& object, WT_File& file) {
-        if (object.class_id() != WT_Object::Polygon_ID) return;
-        seen.push_back(describe(file.rendition().color()) + ' ' +
-                       std::to_string(file.rendition().layer().layer_number()));
-    };
     const std::string blue = "Color #0000FF 0", red = "Color #FF0000 ";
     const Trace expected = {blue, blue, blue, red + '0', red + '1', red + '1'};
-    read(write(program), look);
-    EXPECT_EQ(seen, expected);
-    seen.clear();
+    Looks on_page, in_stream;
+    read(write(program), std::ref(on_page));
+    EXPECT_EQ(on_page.seen, expected);
     w2d_test::Writer stream(w2d_test::Binary);
     program(stream);
-    w2d_test::Plain_Source copy(stream.finish());
-    while (copy.file.read_and_dispatch_next() == WT_Result::Success) look(*copy.file.current_object(), copy.file);
-    EXPECT_EQ(seen, expected);
+    in_stream.read_stream(stream);
+    EXPECT_EQ(in_stream.seen, expected);
 }
 
 TEST_P(RoundTrip, LineStylesTravelInBothDocuments) {
@@ -614,22 +623,16 @@ TEST_P(RoundTrip, ACopyLeavesTheAttributesOfAnOverpostToIt) {
         EXPECT_OK(overpost.serialize(file));
         EXPECT_OK(area.serialize(file));
     });
-    Trace seen;
-    const auto look = [&](WT_Object& object, WT_File& file) {
-        if (object.class_id() != WT_Object::Polygon_ID) return;
-        seen.push_back(describe(file.rendition().color()) + ' ' +
-                       std::to_string(file.rendition().layer().layer_number()));
-    };
+    Looks looks;
     w2d_test::Writer stream(w2d_test::Binary);
-    EXPECT_EQ(read(page, look, &stream), WT_Result::End_Of_Drawing);
-    w2d_test::Plain_Source copy(stream.finish());
-    while (copy.file.read_and_dispatch_next() == WT_Result::Success) look(*copy.file.current_object(), copy.file);
+    EXPECT_EQ(read(page, std::ref(looks), &stream), WT_Result::End_Of_Drawing);
+    looks.read_stream(stream);
     read(write([&](WT_File& target) {
              read(
                  page, [](WT_Object&, WT_File&) {}, &target);
          }),
-         look);
-    EXPECT_EQ(seen, Trace(3, "Color #010000 1"));
+         std::ref(looks));
+    EXPECT_EQ(looks.seen, Trace(3, "Color #010000 1"));
 }
 
 TEST_P(RoundTrip, AHiddenOverpostDoesNotHideTheMacroDrawBehindIt) {
