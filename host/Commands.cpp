@@ -192,22 +192,37 @@ bool hasObject(Vector* drawing, ObjectTest test) {
     return Vectiq_EnumObjects(drawing, passOver, &test, 0) != RASTIQ_SUCCESS;
 }
 
-// Without its points.
-ObjectRecord recordOf(Vector* vector, ObjectHandle object) {
+// What `use` makes of the object's record.
+template <class Use>
+auto withRecord(Vector* vector, ObjectHandle object, Use use) {
     ObjectRecord record{};
     Vectiq_GetObjectData(vector, object, Vectiq_GetObjectType(object), &record);
+    const auto result = use(record);
     Vectiq_FreeObjectData(record.type, &record);
-    return record;
+    return result;
 }
 
-bool isSaved(Vector*, ObjectHandle object) { return Vectiq_GetObjectType(object) != VECTIQ_IMAGE; }
+// Neither for blanks nor for marks and signs without a width.
+bool isLetter(char16_t c) {
+    return c > u' ' && !(c >= 0x300 && c < 0x370) && !(c >= 0x2000 && c < 0x2070) && c != 0xFEFF;
+}
+
+bool hasLetters(const ObjectRecord& text) {
+    return text.textHeight != 0 && text.text && std::ranges::any_of(std::u16string_view(text.text), isLetter);
+}
+
+bool isImage(Vector*, ObjectHandle object) { return Vectiq_GetObjectType(object) == VECTIQ_IMAGE; }
+bool isSaved(Vector* vector, ObjectHandle object) { return !isImage(vector, object); }
 
 bool isSavedVisibly(Vector* vector, ObjectHandle object) {
-    return isSaved(vector, object) && recordOf(vector, object).pen.color != Vectiq_GetBackgroundColor(vector);
+    return isSaved(vector, object) && withRecord(vector, object, [&](const ObjectRecord& record) {
+               return record.pen.color != Vectiq_GetBackgroundColor(vector) &&
+                      (record.type != VECTIQ_TEXT || hasLetters(record));
+           });
 }
 
 bool isText(Vector* vector, ObjectHandle object) {
-    return Vectiq_GetObjectType(object) == VECTIQ_TEXT && recordOf(vector, object).textHeight != 0;
+    return Vectiq_GetObjectType(object) == VECTIQ_TEXT && withRecord(vector, object, hasLetters);
 }
 
 // Without any font, no text has a length.
@@ -217,19 +232,34 @@ bool isTextWithLength(Vector* vector, ObjectHandle object) {
            (start.x != end.x || start.y != end.y);
 }
 
+// Whether nothing is lost when the output is replaced. What cannot be read may be anything, and a package may hold a
+// model of which nothing is shown.
+bool replacesNothing(const Options& options) {
+    namespace fs = std::filesystem;
+    std::error_code ignored;
+    if (!fs::is_regular_file(options.output, ignored) || fs::is_empty(options.output, ignored)) return true;
+    Options existing;
+    existing.input = options.output;
+    KeptDrawing drawing;
+    try {
+        const FileInfoRecord info = readDrawing(existing, {}, drawing);
+        const bool mayHoldModel = info.pageCount > 0 || (info.format == FLT_FORMAT_DWFX && replacesItself(options));
+        return !mayHoldModel && !hasObject(drawing.pair->vector, [](Vector*, ObjectHandle) { return true; });
+    } catch (const Failure&) {
+        return false;
+    }
+}
+
 // Neither a set is replaced by one of its sheets, nor any drawing by an empty one.
 void checkReplacing(const Options& options, const FileInfoRecord& info, Vector* drawing) {
-    namespace fs = std::filesystem;
     const int32_t count = std::max(info.pageCount, info.sheetCount);
     if (count > 1 && replacesItself(options)) {
         throw Failure(options.output, "has " + std::to_string(count) +
                                           " sheets or models and would be left with one; name another file");
     }
-    std::error_code ignored;
-    const bool isFile = fs::is_regular_file(options.output, ignored) && !fs::is_empty(options.output, ignored);
-    if (isFile && !hasObject(drawing, isSaved)) {
+    // Beside a scan, what does not show is no reason to lose it.
+    if (!hasObject(drawing, hasObject(drawing, isImage) ? isSavedVisibly : isSaved) && !replacesNothing(options))
         throw Failure(options.output, "would be replaced by an empty drawing; images and models are not saved");
-    }
 }
 
 void warnOfPicture(const Options& options, Vector* drawing, bool isBlank) {

@@ -218,8 +218,9 @@ TEST_F(Host, APageThatShowsNothingGetsAWarning) {
             EXPECT_EQ(succeed("host render in.w2d out.png --size 33x9 " + options),
                       "warning: page 1 of in.w2d is empty\n")
                 << options << opcodes;
-            EXPECT_EQ(succeed("rm -f out.dwf; host convert in.w2d out.dwf"),
-                      "warning: out.dwf shows nothing; images and models are not saved\n")
+            const std::string warning = "warning: out.dwf shows nothing; images and models are not saved\n";
+            EXPECT_EQ(succeed("rm -f out.dwf; host convert in.w2d out.dwf; host convert in.w2d out.dwf"),
+                      warning + warning)
                 << opcodes;
         }
         draw("(Color 0,0,0,255) F P 4 0,0 32,0 32,8 0,8 ");
@@ -232,6 +233,8 @@ TEST_F(Host, APageThatLosesItsTextsForWantOfAFontGetsAWarning) {
     const std::string renderWithoutFonts = "FONTCONFIG_FILE=$PWD/fonts.conf " + kHost + " render in.w2d out.png";
     EXPECT_EQ(succeed(renderWithoutFonts), "");
     for (const std::string others : {"", "L 0,0 9,9 "}) {
+        draw("(Color 0,0,0,255)" + others + "(Font (Height 9))(Text 0,0 \"200B\")");
+        EXPECT_THAT(succeed("host render in.w2d out.png"), testing::Not(testing::HasSubstr("font")));
         draw("(Color 0,0,0,255)" + others + "(Font (Height 9))(Text 0,0 Mill)");
         EXPECT_EQ(succeed(renderWithoutFonts),
                   "warning: page 1 of in.w2d is painted without its texts: no font is installed\n");
@@ -398,7 +401,9 @@ TEST_F(Host, OfAStreamsImagesOnlyThoseMarkedAsJpegAreShown) {
 }
 
 TEST_F(Host, ADrawingIsNotReplacedByAnEmptyOne) {
-    draw(imageAlone(jpegImage()));
+    // What does not show beside the scan does not count.
+    draw("(Background 255,255,255,255) F P 4 0,0 200,0 200,200 0,200 (Color 0,0,0,255)(Text 0,0 ' ')" +
+         imageAlone(jpegImage()));
     succeed("cp in.w2d scan.dwf; cp " + kPlan + " plan.dwf; touch new.dwf");
     const std::string refusal = ": would be replaced by an empty drawing; images and models are not saved\n";
     EXPECT_EQ(run("host convert scan.dwf scan.dwf").output, "scan.dwf" + refusal);
