@@ -61,7 +61,7 @@ TEST(Weld, KeepsToEachTolerance) {
     EXPECT_TRUE(joined({points, faces, normals}, {0.01, 1.6}));
     for (const float length : {0.001f, 100.f}) {
         const Floats across = {length, 0, 0, 1, 0, 0, 1, 0, 0, 0, length, 0},
-                     along = {1, 0, 0, 1, 0, 0, 1, 0, 0, length, 0, 0};
+                     along = {.3F, .5F, .7F, 1, 0, 0, 1, 0, 0, length * .3F, length * .5F, length * .7F};
         EXPECT_FALSE(joined({points, faces, across}, {0.01, 0.5})) << length;
         EXPECT_TRUE(joined({points, faces, along}, {0.01})) << length;
     }

@@ -78,10 +78,11 @@ bool within(const Thresholds& limit, const WeldInput& shell, size_t a, size_t b)
 }
 
 void weld_points(WeldInput shell, const FaceList& faces, const WeldOptions& options, Welded& result) {
-    const Thresholds limit{options.distance >= 0
-                               ? options.distance * options.distance
-                               : options.distance * -0.01 * shortest_squared_edge(shell.points, faces),
-                           2 - 2 * std::cos(options.normal_angle), options.parameter * options.parameter};
+    constexpr double rounding = 1e-12;  // of unit vectors that have one direction
+    const Thresholds limit{
+        options.distance >= 0 ? options.distance * options.distance
+                              : options.distance * -0.01 * shortest_squared_edge(shell.points, faces),
+        std::max(2 - 2 * std::cos(options.normal_angle), rounding), options.parameter * options.parameter};
     const double window = 3 * std::sqrt(limit.distance);
     const std::vector<float> normals = unit_vectors(shell.normals);
     shell.normals = normals;
