@@ -107,31 +107,9 @@ ObjectRecord NewRecord(const Drawing& drawing, int32_t type, std::span<Point3> p
     return record;
 }
 
-// Black, or what the inks of a press make of it.
-bool IsDark(RastiqColor color) {
-    constexpr RastiqColor kDarkest = 0x30;
-    return (color & 0xFF) < kDarkest && (color >> 8 & 0xFF) < kDarkest && color >> 16 < kDarkest;
-}
-
-// An image's pen means nothing.
-void NoteInk(LoadContext& context, const ObjectRecord& record) {
-    if (record.type == VECTIQ_IMAGE) return;
-    const RastiqColor color = record.pen.color;
-    Ink& ink = IsDark(color) ? context.darkInk : color == 0xFFFFFF ? context.whiteInk : context.coloredInk;
-    const bool isText = record.type == VECTIQ_TEXT;
-    if (!isText && record.brush.style != VECTIQ_BRUSH_HOLLOW) {
-        ink.hasAreas = true;
-        return;
-    }
-    context.hasBlackLines |= !isText && color == 0;
-    const double x = record.radiusX, y = record.radiusY;
-    for (const Point3& point : std::span(record.points, record.pointCount))
-        (isText ? ink.texts : ink.lines).add({point.x - x, point.y - y, point.x + x, point.y + y});
-}
-
 int Add(LoadContext& context, const ObjectRecord& record, ObjectHandle& object) {
     FLT_TRY(context.allowance.check(context.vector));
-    NoteInk(context, record);
+    context.ground.note(record);
     FLT_TRY(Vectiq_AddObject(context.vector, &context.layers.current, record.type, &record, &object));
     if (!context.firstObject) context.firstObject = object;
     return FLT_SUCCESS;

@@ -3,12 +3,11 @@
 // The state of one reading call: its input, and what the W2D actions keep from one object to the next.
 // All that it holds is given back when it dies.
 
-#include <algorithm>
-#include <cmath>
 #include <optional>
 #include <string>
 
 #include "Common/Allowance.h"
+#include "Common/Ground.h"
 #include "Common/PageTable.h"
 #include "Common/Redirection.h"
 #include "Common/Sniff.h"
@@ -29,28 +28,6 @@ struct LayerTable {
     LayerHandle current{};
     // The layer that the vector starts with, while it exists and has no number.
     std::optional<LayerHandle> initial;
-};
-
-// Around points of the stream; nothing at first.
-struct Bounds {
-    void add(const Bounds& other) {
-        left = std::min(left, other.left), right = std::max(right, other.right);
-        bottom = std::min(bottom, other.bottom), top = std::max(top, other.top);
-    }
-    bool holds(const Bounds& other) const {
-        return left <= other.left && right >= other.right && bottom <= other.bottom && top >= other.top;
-    }
-    bool operator==(const Bounds&) const = default;
-
-    double left = INFINITY, bottom = INFINITY, right = -INFINITY, top = -INFINITY;
-};
-
-// What is drawn in one kind of colour.
-struct Ink {
-    bool operator==(const Ink&) const = default;
-
-    Bounds lines, texts;
-    bool hasAreas = false;
 };
 
 struct LoadContext {
@@ -82,8 +59,7 @@ struct LoadContext {
     int status = FLT_SUCCESS;  // else what stopped the drawing
     bool drawn = false;        // a line or polygon has been added
     bool hasBackground = false;
-    Ink whiteInk, darkInk, coloredInk;  // dark is black, or as good as that
-    bool hasBlackLines = false;
+    Ground ground;
     int32_t unitsCode = -1;
     int32_t sheetCount = 0;                      // of a package
     DWFCore::HashSet<std::u16string> pagesRead;  // the parts of a package that hold graphics

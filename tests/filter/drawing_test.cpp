@@ -285,8 +285,11 @@ TEST_F(Streams, BeforePackagesAreShownOnBlackWhereOnlyThatShowsThem) {
         {"L 0,0 9,9 (Color 0,0,0,255) L 2,2 3,3 ", 0xFFFFFF},
         {"L 0,0 9,9 (Color 32,32,32,255) L 2,2 3,3 L 4,2 5,3 L 6,2 7,3 ", 0},
         {"(Text 0,0 a)(Text 9,9 b)(Color 32,32,32,255)(Text 2,2 c)", 0},
-        {"(Text 0,0 a)(Text 9,9 b)(Color 32,32,32,255)(Text 2,2 c)(Color 0,0,99,255) F P 3 0,0 9,9 9,0 ", 0xFFFFFF},
-        {"(Text 0,0 a)(Text 0,0 b)(Color 0,0,0,255) F P 3 0,0 9,9 9,0 ", 0xFFFFFF},
+        {"(Color 0,0,99,255) F P 3 0,0 9,9 9,0 (Color 255,255,255,255)(Text 0,0 a)(Text 9,9 b)(Color 32,32,32,255)"
+         "(Text 2,22 c)",
+         0xFFFFFF},
+        {"(Color 0,0,0,255) F P 3 0,0 9,9 9,0 (Color 255,255,255,255)(Text 0,0 a)(Text 0,0 b)", 0xFFFFFF},
+        {"(Color 0,99,0,255) F P 3 0,0 9,9 9,0 (Color 255,255,255,255)(Text 0,99 a)", 0},
         {"F P 3 0,0 9,9 9,0 (Color 255,0,0,255) f L 0,0 9,9 ", 0xFFFFFF},
         {"(Background 255,255,255,255) L 0,0 9,9 ", 0xFFFFFF},
         {"", 0xFFFFFF},
