@@ -229,6 +229,30 @@ TEST_P(RoundTrip, WhatIsPutBackGoesBeforeWhatAProgramWritesItselfOnlyIfItWasWant
     EXPECT_EQ(in_stream.seen, expected);
 }
 
+TEST_P(RoundTrip, AWantedLinePatternEndsTheDashesBeforeIt) {
+    const int16_t dashes[] = {30, 10};
+    const auto program = [&](WT_File& file) {
+        WT_Rendition& wanted = file.wanted_rendition();
+        wanted.dash_pattern() = WT_Dash_Pattern(100, 2, dashes);
+        draw(line, file);
+        wanted.line_pattern() = 3;
+        draw(line, file);
+        const WT_Rendition before = wanted;
+        wanted.line_pattern() = 2;
+        draw(line, file);
+        wanted = before;
+        draw(line, file);
+    };
+    Trace seen;
+    const auto look = [&](WT_Object& object, WT_File& file) {
+        if (object.class_id() != WT_Object::Polyline_ID) return;
+        seen.push_back(describe(file.rendition().line_pattern()) + ' ' +
+                       std::to_string(file.rendition().dash_pattern().pattern_id()));
+    };
+    read(write(program), look);
+    EXPECT_EQ(seen, (Trace{"Line_Pattern 1 100", "Line_Pattern 3 -1", "Line_Pattern 2 -1", "Line_Pattern 3 -1"}));
+}
+
 TEST_P(RoundTrip, LineStylesTravelInBothDocuments) {
     WT_Line_Style style;
     style.adapt_patterns().set(true);
