@@ -188,10 +188,11 @@ TEST(Painter, CurvedWallsAndDotsThinnerThanAPixelShow) {
                 EXPECT_NEAR(sketch->paint().ink() / (2 * pi * 30), 0.56, 0.06) << width << " in " << pieces;
         }
     }
-    for (const double side : {0.001, 0.1, 0.4, 0.7}) {
+    for (const double side : {0.001, 0.005, 0.1, 0.4, 0.7}) {
         for (double x = 50; x < 51; x += 0.3) {
             const std::vector<Xy> dot = {{x, x}, {x + side, x}, {x + side, x + side}, {x, x + side}};
             EXPECT_GT(paintOne(VECTIQ_POLYGON, dot, brush()).ink(), 0.5) << side << " at " << x;
+            EXPECT_GT(paintOne(VECTIQ_POLYGON, {dot[0], dot[1], dot[2]}, brush()).ink(), 0.4) << side << " at " << x;
         }
     }
 }
@@ -282,17 +283,23 @@ TEST(Painter, AnAreaCutIntoTrianglesLooksWhole) {
         for (int i = 0; i < 300; ++i)
             corners.push_back({50 + radius * std::cos(i * pi / 150), 50 + radius * std::sin(i * pi / 150)});
         const Bitmap whole = paintOne(VECTIQ_POLYGON, corners, brush());
-        for (const bool isClosed : {false, true}) {
-            Sketch sketch;
-            for (size_t i = 1; i < corners.size(); ++i) {
-                // Where a curve is cut, some triangles are left flat.
-                for (const Xy& last : {corners[i - 1], corners[0]}) {
-                    std::vector<Xy> triangle = {corners[i - 1], corners[i], last};
-                    if (isClosed) triangle.push_back(triangle[0]);
-                    sketch.add(VECTIQ_POLYGON, triangle, brush());
-                }
+        Sketch open, closed, ofFour, joined;
+        std::vector<Xy> outline = {corners[0]};
+        for (size_t i = 1; i < corners.size(); ++i) {
+            const Xy a = corners[i - 1], b = corners[i], c = corners[0];
+            // Where a curve is cut, some triangles are left flat.
+            for (const Xy& last : {a, c}) {
+                open.add(VECTIQ_POLYGON, {a, b, last}, brush());
+                closed.add(VECTIQ_POLYGON, {a, b, last, a}, brush());
             }
-            const Bitmap cut = sketch.paint();
+            ofFour.add(VECTIQ_POLYGON, {a, b, b, c}, brush());
+            outline.insert(outline.end(), {a, b, c});
+        }
+        joined.add(VECTIQ_POLYGON, outline, brush());
+        std::vector<Sketch*> sketches = {&open, &closed, &ofFour};
+        if (radius > 1) sketches.push_back(&joined);  // a smaller one gets blurred
+        for (Sketch* sketch : sketches) {
+            const Bitmap cut = sketch->paint();
             for (int y = 0; y < 100; ++y) {
                 for (int x = 0; x < 100; ++x)
                     ASSERT_NEAR(cut.ink(x, y), whole.ink(x, y), 0.1) << radius << " at " << x << "," << y;

@@ -2,7 +2,6 @@
 
 #include "platform/vectiq/paint/pens.h"
 #include "platform/vectiq/paint/thin_areas.h"
-#include "platform/vectiq/paint/triangles.h"
 
 namespace vectiq {
 namespace {
@@ -14,7 +13,7 @@ constexpr double kStrikeOutLevel = 0.3;  // ems above the baseline
 constexpr double kThickArea = 2;         // pixels
 constexpr double kSmallArea = 3;         // the same; less than the border of a tile, so that none is cut that shows
 constexpr double kFlatArea = 1e-6;       // the same; what is so flat was given as a line or a point
-constexpr double kFaintTriangle = 1e-3;  // the same; one so thin might cover too little of each pixel to leave a mark
+constexpr double kFaintTriangle = 1e-3;  // the same; a thinner one might leave no mark
 
 struct FigureFollower {
     void moveTo(Point point) { figures.moveTo(view.at(point)); }
@@ -39,11 +38,17 @@ Pixel inFullContrast(Pixel color, Pixel paper) {
     return color;
 }
 
-// It may end where it began.
-bool isTriangle(const Shape& shape) {
+// The corners of a triangle. It may end where it began, and repeats a corner if its writer makes faces of four.
+std::optional<Triangle> triangleOf(const Shape& shape) {
     const std::span points = shape.points;
-    return shape.type == VECTIQ_POLYGON &&
-           (points.size() == 3 || (points.size() == 4 && points.front() == points.back()));
+    if (shape.type != VECTIQ_POLYGON || points.size() < 3 || points.size() > 5) return {};
+    if (points.size() == 3 || (points.size() == 4 && points.front() == points.back()))
+        return Triangle{points[0], points[1], points[2]};
+    std::array<Point, 5> corners;
+    auto end = std::ranges::unique_copy(points, corners.begin()).out;
+    if (points.front() == points.back()) --end;
+    if (end - corners.begin() != 3) return {};
+    return Triangle{corners[0], corners[1], corners[2]};
 }
 
 }  // namespace
@@ -70,9 +75,9 @@ void Painter::paintObject(const Object& object, const Shape& shape, const Style&
     const Pixel penColor = paper ? inFullContrast(ownColor, *paper) : ownColor;
     if (shape.type != VECTIQ_TEXT) m_topmost.glyphs = {};
     const Inking inking(object, style);
-    if (isTriangle(shape) && inking.solid && (inking.plain || !inking.hasPen)) {
+    if (const auto triangle = triangleOf(shape); triangle && inking.solid && (inking.plain || !inking.hasPen)) {
         beginArea(brushColor);
-        return addTriangle(shape.points);
+        return addTriangle(*triangle);
     }
     if (const auto* text = std::get_if<Text>(&shape.details)) {
         finishAreas();
@@ -185,12 +190,14 @@ void Painter::traceFigures(const Shape& shape) {
     }
 }
 
-void Painter::addTriangle(std::span<const Point> corners) {
+void Painter::addTriangle(const Triangle& corners) {
     const Point a = m_view.at(corners[0]), b = m_view.at(corners[1]), c = m_view.at(corners[2]);
     markTriangle(m_coverage, {a, b, c});
+    const double twiceArea = std::abs(cross(b - a, c - a)), around = length(b - a) + length(c - b) + length(a - c);
+    // Of a pixel that it lies in, a small one covers less than it is thick.
+    if (twiceArea > kFaintTriangle * std::max(around, 0.1)) return;
     const std::array outline = {a, b, c, a};
-    const Thickness thickness = thicknessOf(outline);
-    if (thickness.most <= kFaintTriangle) markThinArea(m_coverage, outline, thickness);
+    markThinArea(m_coverage, outline, thicknessOf(outline));
 }
 
 void Painter::beginArea(Pixel color) {

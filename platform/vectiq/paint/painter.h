@@ -6,6 +6,7 @@
 
 #include "platform/vectiq/paint/lettering.h"
 #include "platform/vectiq/paint/stroker.h"
+#include "platform/vectiq/paint/triangles.h"
 #include "platform/vectiq/paint/view.h"
 #include "platform/vectiq/path.h"
 #include "platform/vectiq/store.h"
@@ -37,7 +38,7 @@ private:
     void paintThinArea(std::span<const Point> outline, Pixel color);
     void paintText(const Text& text, Point position, Pixel color);
     void traceFigures(const Shape& shape);
-    void addTriangle(std::span<const Point> corners);
+    void addTriangle(const Triangle& corners);
     // Areas of one colour that follow one another are finished together.
     void beginArea(Pixel color);
     void finishAreas();

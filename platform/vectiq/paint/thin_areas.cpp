@@ -38,16 +38,19 @@ void markEdge(Coverage& coverage, Point from, Point to, double ink) {
     }
 }
 
-// Each edge that is long enough to be seen, the other way round. A triangle has none that leads to an island.
-using Edge = std::array<Point, 2>;
-std::vector<Edge> waysBack(std::span<const Point> outline) {
-    std::vector<Edge> edges;
-    if (outline.size() <= 4) return edges;
-    for (size_t i = 1; i < outline.size(); ++i) {
-        if (length(outline[i] - outline[i - 1]) > 1) edges.push_back({outline[i], outline[i - 1]});
+// Calls use(from, to) for the edges of the area. One that is long enough to be seen and is also passed backwards leads
+// to an island, or lies between two parts that share the outline. A triangle has none such.
+template <class Use>
+void forEdges(std::span<const Point> outline, Use use) {
+    std::vector<std::array<Point, 2>> waysBack;
+    for (size_t i = 1; outline.size() > 4 && i < outline.size(); ++i) {
+        if (length(outline[i] - outline[i - 1]) > 1) waysBack.push_back({outline[i], outline[i - 1]});
     }
-    std::ranges::sort(edges);
-    return edges;
+    std::ranges::sort(waysBack);
+    for (size_t i = 1; i < outline.size(); ++i) {
+        if (!std::ranges::binary_search(waysBack, std::array{outline[i - 1], outline[i]}))
+            use(outline[i - 1], outline[i]);
+    }
 }
 
 }  // namespace
@@ -62,6 +65,10 @@ Thickness thicknessOf(std::span<const Point> outline) {
         covered += std::abs(twice);
         around += length(step);
     }
+    if (outline.size() > 5 && isThin({0, covered / around})) {
+        around = 0;
+        forEdges(outline, [&](Point from, Point to) { around += length(to - from); });
+    }
     if (around == 0) return {0, 0};
     return {std::abs(turned) / around, covered / around};
 }
@@ -69,12 +76,7 @@ Thickness thicknessOf(std::span<const Point> outline) {
 void markThinArea(Coverage& coverage, std::span<const Point> outline, Thickness thickness) {
     if (!isThin({thickness.least, thickness.least})) return;
     const double ink = std::max(isThin(thickness) ? thickness.least : 0, kLeastThickness) / 2;
-    // An edge that is also passed backwards leads to an island.
-    const std::vector<Edge> seams = waysBack(outline);
-    for (size_t i = 1; i < outline.size(); ++i) {
-        const Edge edge = {outline[i - 1], outline[i]};
-        if (!std::ranges::binary_search(seams, edge)) markEdge(coverage, edge[0], edge[1], ink);
-    }
+    forEdges(outline, [&](Point from, Point to) { markEdge(coverage, from, to, ink); });
 }
 
 }  // namespace vectiq
