@@ -9,7 +9,7 @@ namespace {
 constexpr RastiqColor kWhite = 0xFFFFFF, kBlack = 0;
 
 // Black, or what the inks of a press make of it.
-bool isDark(RastiqColor color) {
+bool IsDark(RastiqColor color) {
     constexpr RastiqColor kDarkest = 0x30;
     return (color & 0xFF) < kDarkest && (color >> 8 & 0xFF) < kDarkest && color >> 16 < kDarkest;
 }
@@ -29,7 +29,7 @@ void Ground::note(const ObjectRecord& record) {
     // An image's pen means nothing.
     const RastiqColor color = record.pen.color;
     const bool isImage = record.type == VECTIQ_IMAGE, isText = record.type == VECTIQ_TEXT;
-    Ink& ink = isImage ? m_colored : isDark(color) ? m_dark : color == kWhite ? m_white : m_colored;
+    Ink& ink = isImage ? m_colored : IsDark(color) ? m_dark : color == kWhite ? m_white : m_colored;
     ink.isUsed = true;
     const bool isArea = isImage || (!isText && record.brush.style != VECTIQ_BRUSH_HOLLOW);
     if (&ink == &m_colored && !isArea) return;
