@@ -225,6 +225,13 @@ TEST(Painter, TheSeamBetweenThinIslandsIsNotSeen) {
     }
 }
 
+TEST(Painter, ABentLineThatIsGivenAsAnAreaShows) {
+    const std::vector<Xy> there = {{10, 10}, {80, 10}, {80, 60}, {20, 90}}, back = {{80, 60}, {80, 10}};
+    std::vector<Xy> corners = there;
+    corners.insert(corners.end(), back.begin(), back.end());
+    EXPECT_GT(paintOne(VECTIQ_POLYGON, corners, brush()).ink(), 187 * 0.5);
+}
+
 TEST(Painter, AThinFrameShowsWhicheverWayItsHoleRuns) {
     const auto square = [](double low, double high) {
         return std::vector<Xy>{{low, low}, {high, low}, {high, high}, {low, high}, {low, low}};

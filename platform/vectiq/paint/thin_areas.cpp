@@ -47,10 +47,19 @@ void forEdges(std::span<const Point> outline, Use use) {
         if (length(outline[i] - outline[i - 1]) > 1) waysBack.push_back({outline[i], outline[i - 1]});
     }
     std::ranges::sort(waysBack);
-    for (size_t i = 1; i < outline.size(); ++i) {
-        if (!std::ranges::binary_search(waysBack, std::array{outline[i - 1], outline[i]}))
-            use(outline[i - 1], outline[i]);
+    const auto forOthers = [&](auto useOther) {
+        for (size_t i = 1; i < outline.size(); ++i) {
+            if (!std::ranges::binary_search(waysBack, std::array{outline[i - 1], outline[i]}))
+                useOther(outline[i - 1], outline[i]);
+        }
+    };
+    if (!waysBack.empty()) {
+        double others = 0;
+        forOthers([&](Point from, Point to) { others += length(to - from); });
+        // What only goes there and back was given as a line.
+        if (others <= 1) waysBack.clear();
     }
+    forOthers(use);
 }
 
 }  // namespace
