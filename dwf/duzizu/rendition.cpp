@@ -147,11 +147,11 @@ WT_Result WT_Rendition::sync_members(WT_File& file, uint32_t bits) {
         };
         const WT_Attribute& attribute = written_member(*this);
         const bool has_link = members.attribute_url().attribute_id() == attribute.class_id();
-        const bool is_new = !attribute.operator==(written_member(file.rendition()));
-        if (bit & independent & m_touched && is_new) m_insisting |= bit;
+        const auto is_new = [&] { return !attribute.operator==(written_member(file.rendition())); };
+        if (bit & independent & m_touched & ~m_insisting && is_new()) m_insisting |= bit;
         m_touched &= ~bit;
         // A line pattern ends the dashes, unless others have been set since.
-        if (bit == Line_Pattern_Bit && is_new && !(changed & Dash_Pattern_Bit)) {
+        if (bit == Line_Pattern_Bit && !(changed & Dash_Pattern_Bit) && is_new()) {
             dash_pattern() = WT_Dash_Pattern::null();
             changed &= ~Dash_Pattern_Bit;
         }

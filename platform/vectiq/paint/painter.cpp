@@ -1,7 +1,6 @@
 #include "platform/vectiq/paint/painter.h"
 
 #include "platform/vectiq/paint/pens.h"
-#include "platform/vectiq/paint/thin_areas.h"
 
 namespace vectiq {
 namespace {
@@ -127,9 +126,10 @@ bool Painter::fillSmallSquare() {
 void Painter::fillFigures(int fillRule, Pixel color) {
     if (fillSmallSquare()) return;
     bool areThin = true;
+    m_thicknesses.resize(m_figures.count());
     for (size_t i = 0; i < m_figures.count(); ++i) {
         if (!m_figures.isClosed(i)) continue;
-        const Thickness thickness = thicknessOf(m_figures[i]);
+        const Thickness thickness = m_thicknesses[i] = thicknessOf(m_figures[i]);
         // Nothing of a thick area is faint, unless its outline comes back to where it began and goes on to holes.
         const bool isThick = thickness.least > kThickArea && std::ranges::count(m_figures[i], m_figures[i][0]) <= 2;
         if (m_figures.count() == 1 && isThick) return m_filler.fill(m_figures, fillRule, color);
@@ -137,12 +137,11 @@ void Painter::fillFigures(int fillRule, Pixel color) {
     }
     if (!areThin) m_filler.mark(m_figures, fillRule, m_coverage);
     for (size_t i = 0; i < m_figures.count(); ++i) {
-        if (m_figures.isClosed(i)) paintThinArea(m_figures[i], color);
+        if (m_figures.isClosed(i)) paintThinArea(m_figures[i], m_thicknesses[i], color);
     }
 }
 
-void Painter::paintThinArea(std::span<const Point> outline, Pixel color) {
-    const Thickness thickness = thicknessOf(outline);
+void Painter::paintThinArea(std::span<const Point> outline, Thickness thickness, Pixel color) {
     if (thickness.most > kFlatArea) return markThinArea(m_coverage, outline, thickness);
     const auto [from, to] = std::ranges::minmax(outline);
     m_stroker.draw(std::array{from, to}, {color, 1});

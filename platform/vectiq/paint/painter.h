@@ -6,6 +6,7 @@
 
 #include "platform/vectiq/paint/lettering.h"
 #include "platform/vectiq/paint/stroker.h"
+#include "platform/vectiq/paint/thin_areas.h"
 #include "platform/vectiq/paint/triangles.h"
 #include "platform/vectiq/paint/view.h"
 #include "platform/vectiq/path.h"
@@ -35,7 +36,7 @@ private:
     // Of an area without an outline, which must show however thin it is.
     void fillFigures(int fillRule, Pixel color);
     bool fillSmallSquare();  // false for any other figure
-    void paintThinArea(std::span<const Point> outline, Pixel color);
+    void paintThinArea(std::span<const Point> outline, Thickness thickness, Pixel color);
     void paintText(const Text& text, Point position, Pixel color);
     void traceFigures(const Shape& shape);
     void addTriangle(const Triangle& corners);
@@ -53,6 +54,7 @@ private:
     Lettering m_lettering;
     Path m_path;
     Figures m_figures;
+    std::vector<Thickness> m_thicknesses;  // of those that are being filled
 };
 
 }  // namespace vectiq
