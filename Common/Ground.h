@@ -22,6 +22,7 @@ public:
 private:
     struct Bounds {
         void add(double x, double y);
+        void add(const Bounds& other);
         bool holds(const Bounds& other) const;
         bool operator==(const Bounds&) const = default;
 
@@ -34,12 +35,14 @@ private:
 
         Bounds bounds;
         size_t points = 0;
+        size_t doubtful = 0;  // texts that may stand on an area, and areas with nothing on them, which are no masks
         bool isUsed = false;  // also for areas, or on them
     };
 
     struct Area {
         Bounds bounds;
-        const Ink* ink = nullptr;
+        Ink* ink = nullptr;
+        bool isBare = true;
     };
 
     static bool wasMadeFor(const Ink& shown, const Ink& lost);
@@ -48,6 +51,7 @@ private:
     bool m_hasBlackLines = false;
     std::array<Area, 32> m_areas;  // the latest
     size_t m_areaCount = 0;
+    Bounds m_forgotten;  // of all the earlier ones
 };
 
 }  // namespace dwffilter

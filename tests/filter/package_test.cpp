@@ -89,6 +89,13 @@ TEST_F(Packages, APageBeginsWhereItsDrawingReachesBeyondThePrintableArea) {
 
 TEST_F(Packages, APageHasTheColourAndTheUnitOfItsPaper) {
     const std::string old = "(DWF V00.55)L 0,0 100,50 (EndOfDWF)";
+    const std::string yellow = "F(Color 255,220,0,255)", black = "f(Color 0,0,0,255)",
+                      whitePlan = "(Color 255,255,255,255)L 0,50 100,100 ";
+    std::string tags, letters;  // more than areas are remembered
+    for (int x = 0; x < 400; x += 10) {
+        tags += "E " + std::to_string(x) + ",0 4,4 ";
+        letters += "(Text " + std::to_string(x) + ",0 a)";
+    }
     const struct {
         std::string paper, page;
         RastiqColor background;
@@ -108,7 +115,15 @@ TEST_F(Packages, APageHasTheColourAndTheUnitOfItsPaper) {
                 "(Text 0,0 title)(Text 0,0 legend)"),
          0xFFFFFF, 0},
         {"<ePlot:Paper units='in' color='0 0 0'/>",
-         stream("(Color 255,0,0,255)L 0,0 100,50 (Color 0,0,0,255)F P 3 0,0 9,9 9,0"), 0, 0},
+         stream("(Color 255,0,0,255)L 0,0 100,50 (Color 0,0,0,255)F P 3 0,0 9,9 9,0"), 0xFFFFFF, 0},
+        {"<ePlot:Paper units='in' color='0 0 0'/>",
+         stream("(Color 255,0,0,255)L 0,0 100,50 (Color 0,0,0,255)F P 3 0,0 9,9 9,0 (Color 255,0,0,255)(Text 7,3 a)"),
+         0, 0},
+        {"<ePlot:Paper units='in' color='0 0 0'/>", stream(yellow + tags + black + letters + whitePlan), 0, 0},
+        {"<ePlot:Paper units='in' color='0 0 0'/>",
+         stream(yellow + "P 4 -9,-9 999,-9 999,9 -9,9 (Color 255,0,0,255)" + tags + black + "L 0,5 9,5 L 20,5 29,5 " +
+                whitePlan),
+         0, 0},
     };
     for (const auto& [paper, page, background, units] : cases) {
         setFile(package({{.page = page, .paper = paper}}));
