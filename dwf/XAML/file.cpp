@@ -16,7 +16,7 @@ using namespace DWFCore;
 
 WT_XAML_File::WT_XAML_File()
     : m_in_force(std::make_unique<WT_XAML_Rendition>()),
-      m_wanted(std::make_unique<WT_XAML_Rendition>(WT_Rendition::Wanted())),
+      m_wanted(std::make_unique<WT_XAML_Rendition>(WT_Rendition::Wanted{*this})),
       m_fonts(std::make_unique<Fonts>()),
       m_macros(std::make_unique<Macros>()) {
     options.target_version = toolkit_revision();

@@ -96,7 +96,7 @@ WT_File::WT_File()
       stream_tell_callback(WT_Named_File::tell),
       stream_write_callback(WT_Named_File::write),
       m_rendition(std::make_unique<WT_Rendition>()),
-      m_wanted_rendition(std::make_unique<WT_Rendition>(WT_Rendition::Wanted())),
+      m_wanted_rendition(std::make_unique<WT_Rendition>(WT_Rendition::Wanted{*this})),
       m_layers(std::make_unique<WT_Layer_List>()),
       m_object_nodes(std::make_unique<WT_Object_Node_List>()),
       m_dash_patterns(std::make_unique<WT_Dash_Pattern_List>()),

@@ -73,7 +73,7 @@ WT_Rendition& WT_Rendition::operator=(const WT_Rendition& other) {
     if (this == &other) return *this;
     uint32_t to_write = changed | differences(other);
     // A line pattern ends the dashes before it.
-    if (to_write & Line_Pattern_Bit) to_write |= Dash_Pattern_Bit;
+    if (to_write & Line_Pattern_Bit || other.will_end_dashes()) to_write |= Dash_Pattern_Bit;
     take(other, UINT32_MAX);
     changed = to_write;
     // What another file has, the program has not set here.
@@ -98,7 +98,15 @@ void WT_Rendition::take(const WT_Rendition& other, uint32_t bits) {
 #define WT_MEMBER(Name, field, id, bit) \
     if (bits & bit) field() = other.field();
 #include "dwf/duzizu/classes.def"
+    if (bits & Dash_Pattern_Bit && other.will_end_dashes()) dash_pattern() = WT_Dash_Pattern::null();
     m_touched &= ~bits;
+}
+
+bool WT_Rendition::will_end_dashes() const {
+    if (!m_file || (changed & (Line_Pattern_Bit | Dash_Pattern_Bit)) != Line_Pattern_Bit) return false;
+    const WT_Rendition& in_force = m_file->rendition();
+    // Between two streams no dashes are in force, and the next one gets the wanted ones too.
+    return !(line_pattern() == in_force.line_pattern()) && dash_pattern() == in_force.dash_pattern();
 }
 
 bool WT_Rendition::insists(const WT_Attribute& attribute, const WT_Rendition& in_force) {

@@ -51,8 +51,10 @@ public:
 
     WT_Rendition() = default;
     // The wanted one of a file, which knows its copies.
-    struct Wanted {};
-    explicit WT_Rendition(Wanted) : m_original(this) {}
+    struct Wanted {
+        WT_File& file;
+    };
+    explicit WT_Rendition(Wanted wanted) : m_original(this), m_file(&wanted.file) {}
     // A copy has no register of links.
     WT_Rendition(const WT_Rendition& other);
     // Puts back what a copy has saved, or takes over what another file has. The members that differ count as changed.
@@ -110,11 +112,14 @@ protected:
     uint32_t m_insisting = 0;  // members that were set to something else than was in force
 
 private:
+    // Of a wanted rendition: whether a line pattern waits to be written that ends the dashes. A copy leaves them out.
+    bool will_end_dashes() const;
     // 0 for a class that has no member.
     static uint32_t bit_of(int32_t class_id);
     const WT_Attribute& member(uint32_t bit) const;
 
     const WT_Rendition* m_original = nullptr;  // the wanted rendition that this is, or is a copy of
+    WT_File* m_file = nullptr;                 // of the wanted rendition itself
     WT_Rendition_Page_Group m_page_group;
     WT_Drawing_Info m_drawing_info;
     WT_Plot_Info m_plot_info;

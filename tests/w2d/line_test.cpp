@@ -56,6 +56,10 @@ TEST(LinePattern, EndsTheDashPatternForReaderAndWriter) {
     writer.wanted_rendition().dash_pattern() = dashed;
     sync_all(writer);
     EXPECT_TRUE(Reader(stream(writer.body())).rendition().dash_pattern() == dashed);
+
+    writer.finish();
+    writer.wanted_rendition().line_pattern().set(3);
+    EXPECT_TRUE(WT_Rendition(writer.wanted_rendition()).dash_pattern() == dashed) << "for the next stream";
 }
 
 TEST(DashPattern, WritesSixValuesToALine) {

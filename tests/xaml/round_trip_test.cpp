@@ -236,12 +236,16 @@ TEST_P(RoundTrip, AWantedLinePatternEndsTheDashesBeforeIt) {
         wanted.dash_pattern() = WT_Dash_Pattern(100, 2, dashes);
         draw(line, file);
         wanted.line_pattern() = 3;
+        const WT_Rendition not_written = wanted;
+        WT_Rendition assigned;
+        assigned = wanted;
         draw(line, file);
-        const WT_Rendition before = wanted;
-        wanted.line_pattern() = 2;
-        draw(line, file);
-        wanted = before;
-        draw(line, file);
+        for (const WT_Rendition& before : {not_written, assigned, WT_Rendition(wanted)}) {
+            wanted.line_pattern() = 2;
+            draw(line, file);
+            wanted = before;
+            draw(line, file);
+        }
     };
     Trace seen;
     const auto look = [&](WT_Object& object, WT_File& file) {
@@ -250,7 +254,8 @@ TEST_P(RoundTrip, AWantedLinePatternEndsTheDashesBeforeIt) {
                        std::to_string(file.rendition().dash_pattern().pattern_id()));
     };
     read(write(program), look);
-    EXPECT_EQ(seen, (Trace{"Line_Pattern 1 100", "Line_Pattern 3 -1", "Line_Pattern 2 -1", "Line_Pattern 3 -1"}));
+    const std::string two = "Line_Pattern 2 -1", three = "Line_Pattern 3 -1";
+    EXPECT_EQ(seen, (Trace{"Line_Pattern 1 100", three, two, three, two, three, two, three}));
 }
 
 TEST_P(RoundTrip, LineStylesTravelInBothDocuments) {
