@@ -104,6 +104,8 @@ WT_Result Page::getPartOutputStream(const DWFString& content_type, DWFString& na
 }
 
 WT_Result Page::getPartInputStream(const DWFString& uri, std::unique_ptr<DWFInputStream>& stream) {
+    if (uri == u"throws") throw DWFIOException(u"Failed to open file");
+    if (uri == u"takes too much") throw DWFMemoryException(u"Failed to open archived file");
     const auto found = parts.find(uri.utf8());
     if (found == parts.end()) return WT_Result::Open_Failed;
     stream = std::make_unique<From_Archive>(found->second, budget);

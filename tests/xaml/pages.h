@@ -29,6 +29,7 @@ struct Page : WT_OpcResourceSerializer, WT_OpcResourceMaterializer {
 
     WT_Result getPartOutputStream(const DWFCore::DWFString& content_type, DWFCore::DWFString& name,
                                   std::unique_ptr<DWFCore::DWFOutputStream>& stream) override;
+    // For "throws" and "takes too much" it throws, as the openers of the library do.
     WT_Result getPartInputStream(const DWFCore::DWFString& uri,
                                  std::unique_ptr<DWFCore::DWFInputStream>& stream) override;
     // The first part that was asked for.

@@ -243,6 +243,18 @@ TEST(PageReader, OfBrushesThatStandApartOnlyColoursArePainted) {
     }
 }
 
+TEST(PageReader, OnlyTheColoursOfAMissingDictionaryAreLost) {
+    const auto page = [](const std::string& part) {
+        return by_hand("<Canvas.Resources><ResourceDictionary Source='" + part +
+                           "'/></Canvas.Resources><Path Fill='{StaticResource a}' Data='M0,10000h9v-9z'/><Path "
+                           "Stroke='#FF0000' Data='M0,10000h5'/>",
+                       "");
+    };
+    for (const char* part : {"missing", "throws"})
+        EXPECT_EQ(trace(page(part)), (Trace{"Color #FF0000", "Polyline 0,0 5,0"})) << part;
+    EXPECT_EQ(read(page("takes too much"), [](WT_Object&, WT_XAML_File&) {}), WT_Result::Out_Of_Memory);
+}
+
 TEST(PageReader, WithoutASideFileEachElementHasItsOwnTurn) {
     const Page page(
         "<Canvas><Path Name='b7' Fill='#FF0000' Data='M0,10000h9v-9z'/><Canvas><Path Name='a' Fill='#00FF00' "

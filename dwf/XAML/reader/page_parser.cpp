@@ -234,16 +234,20 @@ void WT_XAML_Xaml_Parser::note_resource(std::string_view name, const Attribute_M
 // Most pages have a dictionary, but few refer to it.
 void WT_XAML_Xaml_Parser::read_dictionaries() {
     for (const std::string& source : std::exchange(m_dictionaries, {})) {
-        std::unique_ptr<DWFCore::DWFInputStream> document;
-        unless_out_of_memory(m_file.opcResourceMaterializer->getDictionaryInputStream(source, document));
-        if (!document) continue;
         Brush_Finder finder(m_brushes, *this);
         try {
+            std::unique_ptr<DWFCore::DWFInputStream> document;
+            unless_out_of_memory(m_file.opcResourceMaterializer->getDictionaryInputStream(source, document));
+            if (!document) continue;
             DWFCore::DWFXMLParser(&finder).parseDocument(*document);
         } catch (const DWFCore::DWFOverflowException&) {
             throw;
+        } catch (const DWFCore::DWFMemoryException&) {
+            throw;
+        } catch (const DWFCore::DWFUserCancelledException&) {
+            throw;
         } catch (const DWFCore::DWFException&) {
-            // What it has told up to the damage holds.
+            // It is missing, or what it has told up to the damage holds.
         }
         m_file.reader()->pay_for_work(finder.budgetShare().spent());
     }
