@@ -334,14 +334,18 @@ void convert(const Options& options) {
         throw Failure(options.output, "drawings are saved as DWF or DWFx; end the name with .dwf or .dwfx");
     KeptDrawing drawing;
     const FileInfoRecord info = readDrawing(options, sizeAskedFor(options), drawing);
-    checkReplacing(options, info, drawing.pair->vector);
+    Vector* const vector = drawing.pair->vector;
+    checkReplacing(options, info, vector);
+    const bool showsNothing = !hasObject(vector, isSavedVisibly);
+    // What lies on a scan and does not show without it is not saved either, or the next run would refuse to replace it.
+    if (showsNothing && hasObject(vector, isImage)) Vectiq_EmptyVector(vector);
 
     Destination destination(options.output);
     const std::u16string output = unicode::from_utf8(destination.path());
-    SaveRequest save{output.c_str(), format, FLT_DATA_VECTOR, drawing.pair->vector};
+    SaveRequest save{output.c_str(), format, FLT_DATA_VECTOR, vector};
     checkWriting(options, fltSave(&save));
     destination.commit();
-    if (!hasObject(drawing.pair->vector, isSavedVisibly)) {
+    if (showsNothing) {
         tell("warning: " + options.output + " shows nothing; images and models are not saved");
     }
 }

@@ -409,8 +409,13 @@ TEST_F(Host, ADrawingIsNotReplacedByAnEmptyOne) {
     EXPECT_EQ(run("host convert scan.dwf scan.dwf").output, "scan.dwf" + refusal);
     EXPECT_EQ(run("host convert scan.dwf plan.dwf").output, "plan.dwf" + refusal);
     succeed("cmp scan.dwf in.w2d && cmp plan.dwf " + kPlan);
-    EXPECT_EQ(succeed("host convert scan.dwf new.dwf"),
-              "warning: new.dwf shows nothing; images and models are not saved\n");
+    for (int i = 0; i < 2; ++i) {
+        EXPECT_EQ(succeed("host convert scan.dwf new.dwf"),
+                  "warning: new.dwf shows nothing; images and models are not saved\n");
+    }
+    // Only its paper is read, and that does not show.
+    draw("(Background 255,255,255,255) F P 4 0,0 200,0 200,200 0,200 " + imageAlone(pngImage(), "Group4PNGImage PNG"));
+    EXPECT_EQ(run("host convert scan.dwf in.w2d").output, "in.w2d" + refusal);
 }
 
 TEST_F(Host, OtherImagesCostAWarningOnly) {
