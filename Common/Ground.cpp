@@ -77,7 +77,8 @@ void Ground::note(const ObjectRecord& record) {
 }
 
 // For the ground on which `shown` is seen and `lost` is not. The frame and the lines of a plan go around the few things
-// that have the other colour for a reason. Where neither does, the larger part counts.
+// that have the other colour for a reason. Where neither does, the larger part counts. What is doubtful decides only
+// where nothing else stands on the bare ground.
 bool Ground::wasMadeFor(const Ink& shown, const Ink& lost) {
     if (shown.points + lost.points == 0) return shown.doubtful > lost.doubtful;
     return shown.liesAround(lost) || (!lost.liesAround(shown) && shown.points > lost.points);
